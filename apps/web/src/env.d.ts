@@ -1,0 +1,4 @@
+declare module '*?asc' {
+  const module: WebAssembly.Module;
+  export default module;
+}

@@ -1,0 +1,16 @@
+/**
+ * `npm run bench` prints what a person waits for, each figure beside its limit or a peer measured in the same run.
+ * A benchmark is a file `NAME.bench.ts`; `npm run bench -- NAME` runs those whose path contains NAME.
+ */
+import { installBrowser, installPackages, run } from './setup.mjs';
+
+installPackages();
+installBrowser();
+run(
+  process.execPath,
+  'node_modules/vitest/vitest.mjs',
+  'run',
+  '--config',
+  'vitest.bench.config.ts',
+  ...process.argv.slice(2),
+);

@@ -1,0 +1,50 @@
+/** Makes a fresh clone ready: packages, and for tests a browser. Node's own modules only: nothing is installed yet. */
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { findChromium } from './chromium.mjs';
+
+process.chdir(fileURLToPath(new URL('..', import.meta.url)));
+if (!process.stdout.isTTY) process.env.NO_COLOR ??= '1';
+
+/** Runs a program to its end; ends this one with the same code if it fails. */
+export function run(program, ...args) {
+  const { status, error } = spawnSync(program, args, { stdio: 'inherit' });
+  if (error) console.error(`${program}: ${error.message}`);
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Whether node_modules holds what package-lock.json names; npm notes there what it installed. */
+function packagesAreThere() {
+  const read = (file) => JSON.parse(readFileSync(file, 'utf8')).packages;
+  if (!existsSync('node_modules/.package-lock.json')) return false;
+  const present = read('node_modules/.package-lock.json');
+  return Object.entries(read('package-lock.json')).every(
+    ([path, { version, optional, link }]) =>
+      !path.includes('node_modules/') || optional || link || present[path]?.version === version,
+  );
+}
+
+export function installPackages() {
+  if (packagesAreThere()) return;
+  console.log('Installing packages …');
+  const npm = process.env.npm_execpath;
+  const args = ['ci', '--include=dev', '--loglevel=error', '--prefer-offline'];
+  if (npm) run(process.execPath, npm, ...args);
+  else run('npm', ...args);
+}
+
+export function installBrowser() {
+  if (findChromium()) return;
+  const system = existsSync('/etc/os-release') ? readFileSync('/etc/os-release', 'utf8') : '';
+  if (/^ID=debian$/m.test(system) && process.getuid?.() === 0) {
+    console.log('Installing chromium …');
+    process.env.DEBIAN_FRONTEND = 'noninteractive';
+    run('apt-get', 'update', '-qq');
+    run('apt-get', 'install', '-y', '-qq', '--no-install-recommends', 'chromium');
+    if (findChromium()) return;
+  }
+  console.error('The tests need Chromium, Chrome or Edge. Install one, or name its program in CHROMIUM.');
+  console.error('On Debian: sudo apt-get install chromium');
+  process.exit(1);
+}
