@@ -1,0 +1,44 @@
+/** Where a visual element stands on the canvas: scale 1 fits it into the canvas, positions count from its centre. */
+export interface ElementTransform {
+  readonly scaleX: number;
+  readonly scaleY: number;
+  /** Canvas pixels, y downwards. */
+  readonly position: { readonly x: number; readonly y: number };
+  /** Degrees, clockwise. */
+  readonly rotate: number;
+  readonly flipX: boolean;
+  readonly flipY: boolean;
+}
+
+/** An element's box on the canvas, in canvas pixels; a negative size means a negative scale. */
+export interface ElementBounds {
+  readonly cx: number;
+  readonly cy: number;
+  readonly width: number;
+  readonly height: number;
+  /** Degrees, clockwise. */
+  readonly rotation: number;
+}
+
+/** The names of the CSS compositing and blending standard, in the order the properties panel offers them. */
+export const BLEND_MODE_OPTIONS = [
+  { value: 'normal', label: '보통' },
+  { value: 'darken', label: '어둡게' },
+  { value: 'multiply', label: '곱하기' },
+  { value: 'color-burn', label: '색상 번' },
+  { value: 'lighten', label: '밝게' },
+  { value: 'screen', label: '스크린' },
+  { value: 'plus-lighter', label: '선형 닷지' },
+  { value: 'color-dodge', label: '색상 닷지' },
+  { value: 'overlay', label: '오버레이' },
+  { value: 'soft-light', label: '소프트 라이트' },
+  { value: 'hard-light', label: '하드 라이트' },
+  { value: 'difference', label: '차이' },
+  { value: 'exclusion', label: '제외' },
+  { value: 'hue', label: '색조' },
+  { value: 'saturation', label: '채도' },
+  { value: 'color', label: '색상' },
+  { value: 'luminosity', label: '광도' },
+] as const;
+
+export type BlendMode = (typeof BLEND_MODE_OPTIONS)[number]['value'];
