@@ -1,0 +1,10 @@
+export {
+  ticksPerSecond,
+  ticksFromSeconds,
+  secondsFromTicks,
+  roundToFrame,
+  snappedSeekTime,
+  lastFrameTime,
+  frameWithinSecond,
+  timeOfFrame,
+} from './time';
