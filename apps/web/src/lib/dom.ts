@@ -1,0 +1,26 @@
+/** Whether an element takes typing, so that key shortcuts leave it alone. */
+export function isTypableDOMElement({ element }: { element: Element }): boolean {
+  if ((element as HTMLElement).isContentEditable) return true;
+  const isField = element.tagName === 'INPUT' || element.tagName === 'TEXTAREA';
+  return isField && !(element as HTMLInputElement).disabled;
+}
+
+/** The nearest ancestor that scrolls, or null. */
+export function findScrollParent({ element }: { element: Element }): HTMLElement | null {
+  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
+    const { overflow, overflowX } = getComputedStyle(parent);
+    if (/auto|scroll/.test(`${overflow} ${overflowX}`)) return parent;
+  }
+  return null;
+}
+
+interface KeyPress {
+  readonly keyCode: number;
+  readonly isComposing?: boolean;
+  readonly nativeEvent?: { readonly isComposing: boolean };
+}
+
+/** Whether a key belongs to a syllable being composed: its Enter and Escape are the input method's. */
+export const isComposing = ({ keyCode, isComposing, nativeEvent }: KeyPress): boolean =>
+  // Some browsers send the Enter that ends the composition after it, marked by this code alone.
+  Boolean(isComposing ?? nativeEvent?.isComposing) || keyCode === 229;
