@@ -1,0 +1,40 @@
+import type { DrawingContext } from '../model/graphics/types.ts';
+
+export {
+  BLEND_MODES,
+  type BlendMode,
+  type EffectPassGroup,
+  type FrameDescriptor,
+  type FrameItem,
+  type LayerItem,
+  type LayerMask,
+  type LayerTransform,
+  type SceneEffectItem,
+} from '../core/frame.ts';
+
+/** A decoded film frame stays open until the frame that shows it is composited. */
+export type PictureSource = HTMLImageElement | HTMLCanvasElement | OffscreenCanvas | ImageBitmap | VideoFrame;
+
+/** A picture that exists already: a film frame, an image, a sticker, a drawn graphic. */
+export interface ExternalTexture {
+  readonly kind: 'external';
+  readonly id: string;
+  readonly source: PictureSource;
+  readonly width: number;
+  readonly height: number;
+  /** Tells apart the pictures of a canvas that is drawn on again and again. */
+  readonly contentKey?: string;
+}
+
+/** A picture drawn only when its hash or size changes. */
+export interface RenderedTexture {
+  readonly kind: 'rendered';
+  readonly id: string;
+  readonly contentHash: string;
+  readonly width: number;
+  readonly height: number;
+  /** Paints into a cleared context of that size. */
+  readonly draw: (context: DrawingContext) => void;
+}
+
+export type FrameTexture = ExternalTexture | RenderedTexture;
