@@ -13,8 +13,7 @@ class DragController extends GestureController<{ commit(distance: number): void 
     this.setState({ kind: 'dragging', distance: 0 });
   }
   move(by: number) {
-    if (this.state.kind === 'dragging')
-      this.setState({ ...this.state, distance: this.state.distance + by });
+    if (this.state.kind === 'dragging') this.setState({ ...this.state, distance: this.state.distance + by });
   }
   release() {
     if (this.state.kind === 'dragging') this.inputs.current.commit(this.state.distance);
@@ -57,7 +56,11 @@ test('Escape aborts every gesture in progress once; what registers meanwhile wai
   const remove = registerCanceller({ fn: () => calls.push('ended') });
   remove();
   expect(cancelInteraction()).toBe(false);
-  registerCanceller({ fn: () => void (calls.push('first'), registerCanceller({ fn: () => calls.push('late') })) });
+  const first = () => {
+    calls.push('first');
+    registerCanceller({ fn: () => calls.push('late') });
+  };
+  registerCanceller({ fn: first });
   const removeSecond = registerCanceller({ fn: () => calls.push('second') });
   expect(cancelInteraction()).toBe(true);
   removeSecond();
