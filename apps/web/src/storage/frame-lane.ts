@@ -1,0 +1,125 @@
+import type { VideoSample, VideoSampleSink } from 'mediabunny';
+import { type DecodedVideoFrame, LaneFrame } from './decoded-frame.ts';
+
+/** Some containers write times in whole milliseconds: a frame due at 66.67 ms stands at 67. */
+const ROUNDING_SECONDS = 0.001;
+/** A jump further ahead than this looks for the next key frame instead of decoding all that lies between. */
+const SEEK_AHEAD_SECONDS = 2;
+
+/**
+ * One decoder walking forward through a film for one reader, always one frame ahead:
+ *
+ *     film      … |--- current ---|--- next ---| …
+ *     asked for          ^ time
+ *
+ * The current frame is shown until the next one begins, so gaps and the film's end need no second look.
+ */
+export class FrameLane {
+  lastUsed = 0;
+  readonly #sink: VideoSampleSink;
+  readonly #spareCanvases: OffscreenCanvas[] = [];
+  #samples: AsyncGenerator<VideoSample, void, unknown> | null = null;
+  #current: LaneFrame | null = null;
+  /** From this time on the current frame is the right one: where it was sought, or where it begins. */
+  #currentFrom = 0;
+  #next: Promise<LaneFrame | null> = Promise.resolve(null);
+  /** The last two frames handed out: a reader may still be drawing the former while it waits for the latter. */
+  #onLoan: LaneFrame[] = [];
+  #requests = 0;
+  #tail: Promise<unknown> = Promise.resolve();
+  #closed = false;
+
+  constructor(sink: VideoSampleSink) {
+    this.#sink = sink;
+  }
+
+  get isDecoding(): boolean {
+    return this.#samples !== null;
+  }
+
+  get hasFrame(): boolean {
+    return this.#current !== null;
+  }
+
+  /** The frame shown at a source time in seconds. Of several requests that wait, only the latest is decoded. */
+  frameAt(time: number): Promise<DecodedVideoFrame | null> {
+    const request = ++this.#requests;
+    const answer = this.#tail.then(async () => {
+      const overtaken = request !== this.#requests;
+      return overtaken || (await this.#moveTo(time + ROUNDING_SECONDS)) ? this.#lend() : null;
+    });
+    this.#tail = answer.catch(() => {});
+    return answer;
+  }
+
+  /** Frames on loan end too. */
+  close(): void {
+    this.#closed = true;
+    this.#stop();
+    for (const frame of this.#onLoan) frame.close();
+    if (this.#current && !this.#onLoan.includes(this.#current)) this.#current.close();
+    this.#onLoan = [];
+    this.#current = null;
+  }
+
+  /** Makes the frame shown at the time the current one; false when there is none or it can't be decoded. */
+  async #moveTo(time: number): Promise<boolean> {
+    while (this.#current && time >= this.#currentFrom) {
+      const next = await this.#next;
+      if (this.#closed || !this.#samples) break;
+      if (!next || time < next.timestamp) return true;
+      if (time >= this.#current.timestamp + SEEK_AHEAD_SECONDS) break;
+      this.#show(next, next.timestamp);
+    }
+    return !this.#closed && this.#seek(time);
+  }
+
+  async #seek(time: number): Promise<boolean> {
+    this.#stop();
+    this.#samples = this.#sink.samples(time);
+    this.#next = this.#pull();
+    const first = await this.#next;
+    if (!first || this.#closed) return false;
+    this.#show(first, Math.min(time, first.timestamp));
+    return true;
+  }
+
+  #show(frame: LaneFrame, from: number): void {
+    if (this.#current && !this.#onLoan.includes(this.#current)) this.#current.close();
+    this.#current = frame;
+    this.#currentFrom = from;
+    this.#next = this.#pull();
+  }
+
+  /** Null at the film's end, and when decoding fails: then the samples are gone as well. */
+  async #pull(): Promise<LaneFrame | null> {
+    const samples = this.#samples;
+    if (!samples) return null;
+    try {
+      const { value } = await samples.next();
+      if (!value) return null;
+      if (samples === this.#samples) return new LaneFrame(value, this.#spareCanvases);
+      value.close();
+    } catch {
+      if (samples === this.#samples) this.#samples = null;
+    }
+    return null;
+  }
+
+  #lend(): DecodedVideoFrame | null {
+    const frame = this.#current;
+    if (frame && this.#onLoan.at(-1) !== frame) {
+      this.#onLoan.push(frame);
+      if (this.#onLoan.length > 2) this.#onLoan.shift()?.close();
+    }
+    return frame;
+  }
+
+  #stop(): void {
+    const next = this.#next;
+    void next.then((frame) => frame?.close());
+    this.#next = Promise.resolve(null);
+    void this.#samples?.return();
+    this.#samples = null;
+  }
+}
