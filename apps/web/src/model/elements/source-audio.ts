@@ -1,0 +1,83 @@
+/** A film's own sound: heard with the film, or separated into an audio clip. */
+import { mapShared } from '../../lib/map-shared.ts';
+import { findElementInSceneTracks, mapSceneTracks, withElements } from '../project/scene-tracks.ts';
+import type { MediaAsset, SceneTracks } from '../project/types.ts';
+import type { ElementRef, TrackElement, UploadAudioElement, VideoElement } from './types.ts';
+
+export type SourceAudioAction = 'extract' | 'unlink' | 'recover';
+
+export const SOURCE_AUDIO_ACTION_LABELS: Readonly<Record<SourceAudioAction, string>> = {
+  extract: '오디오 분리',
+  unlink: '오디오 연결 해제',
+  recover: '오디오 되돌리기',
+};
+
+type Asset = Pick<MediaAsset, 'hasAudio'> | null | undefined;
+
+export const isSourceAudioSeparated = ({ element }: { element: TrackElement }): boolean =>
+  'isSourceAudioEnabled' in element && element.isSourceAudioEnabled === false;
+
+export const canExtractSourceAudio = (element: TrackElement, asset: Asset): element is VideoElement =>
+  element.type === 'video' && !isSourceAudioSeparated({ element }) && hasSound(asset);
+
+export const canToggleSourceAudio = (element: TrackElement, asset: Asset): boolean =>
+  element.type === 'video' && (isSourceAudioSeparated({ element }) || canExtractSourceAudio(element, asset));
+
+export const doesElementHaveEnabledAudio = (input: { element: TrackElement; mediaAsset: Asset }): boolean =>
+  input.element.type === 'audio' || (hasSound(input.mediaAsset) && !isSourceAudioSeparated(input));
+
+/** Only a false `hasAudio` means a silent film. */
+const hasSound = (asset: Asset) => Boolean(asset) && asset?.hasAudio !== false;
+
+/** The audio clip that was separated from a film and still moves with it. */
+export function findLinkedAudio(input: {
+  tracks: SceneTracks;
+  element: TrackElement;
+}): UploadAudioElement | null {
+  const { tracks, element: film } = input;
+  if (film.type !== 'video' || !film.groupId) return null;
+  const isLinked = (one: TrackElement): one is UploadAudioElement =>
+    one.type === 'audio' &&
+    one.sourceType === 'upload' &&
+    one.groupId === film.groupId &&
+    one.mediaId === film.mediaId;
+  return tracks.audio.flatMap((track) => track.elements).find(isLinked) ?? null;
+}
+
+export function sourceAudioAction(input: {
+  tracks: SceneTracks;
+  element: TrackElement;
+}): SourceAudioAction | null {
+  if (input.element.type !== 'video') return null;
+  if (!isSourceAudioSeparated(input)) return 'extract';
+  return findLinkedAudio(input) ? 'unlink' : 'recover';
+}
+
+/** Which clip the source-audio button works on: a film selected together with its linked audio is the film. */
+export function audioActionTarget(input: {
+  tracks: SceneTracks;
+  selection: readonly ElementRef[];
+}): ElementRef | null {
+  const { tracks, selection } = input;
+  const [first, second] = selection;
+  if (selection.length === 1) return first ?? null;
+  if (selection.length !== 2 || !first || !second) return null;
+  const isFilmOf = (film: ElementRef, other: ElementRef) => {
+    const element = findElementInSceneTracks({ tracks, ...film });
+    return element !== null && findLinkedAudio({ tracks, element })?.id === other.elementId;
+  };
+  if (isFilmOf(first, second)) return first;
+  return isFilmOf(second, first) ? second : null;
+}
+
+export const removeGroupFromTracks = (input: { tracks: SceneTracks; groupId: string }): SceneTracks =>
+  mapSceneTracks({
+    tracks: input.tracks,
+    update: (track) => withElements(track, mapShared<TrackElement>(track.elements, ungroup(input.groupId))),
+  });
+
+const ungroup = (groupId: string) => (element: TrackElement) => {
+  if (element.groupId !== groupId) return element;
+  const { groupId: _left, ...rest } = element;
+  return rest;
+};
