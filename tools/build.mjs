@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
-const workspaces = ['apps/web', 'frontend', 'desktop'];
+const workspaces = ['apps/web', 'frontend', 'desktop', 'service'];
 await Promise.all(
   workspaces.map((folder) => build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn' })),
 );

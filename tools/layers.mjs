@@ -21,6 +21,7 @@ const LAYERS = {
     'panels',
     'app',
   ],
+  frontend: ['lib', 'app'],
 };
 
 let wrong = 0;

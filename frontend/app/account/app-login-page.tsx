@@ -1,0 +1,45 @@
+import { useEffect, useState } from 'react';
+import { useSearchParams } from 'wouter';
+import { messageOf, type User } from '../../lib/api/index.ts';
+import { call } from '../../lib/api/request.ts';
+import { LoginPanel } from '../../lib/login-panel.tsx';
+
+/** Hands the sign-in made in the browser back to the application that asked for it. */
+function Return({ challenge, user }: { challenge: string; user: User }) {
+  const [link, setLink] = useState('');
+  const [error, setError] = useState('');
+  useEffect(() => {
+    call<{ code: string }>('POST', '/auth/app-code', { challenge }).then(
+      ({ code }) => {
+        const address = `tavolabs://auth?code=${encodeURIComponent(code)}`;
+        setLink(address);
+        location.assign(address);
+      },
+      (failure) => setError(messageOf(failure, '로그인을 앱에 전하지 못했어요')),
+    );
+  }, [challenge]);
+  return (
+    <main className="flex min-h-dvh flex-col items-center justify-center gap-3 p-6 text-center">
+      <h1 className="text-xl font-semibold">{user.nickname || user.user_id}님, 로그인했어요</h1>
+      {error ? (
+        <p role="alert">{error}</p>
+      ) : (
+        <p className="text-soft">앱이 열리지 않으면 아래 버튼을 눌러 주세요.</p>
+      )}
+      {link && (
+        <a className="btn-brand" href={link}>
+          TAVO LABS 앱으로 돌아가기
+        </a>
+      )}
+    </main>
+  );
+}
+
+/** Opened in the user's own browser by the desktop application. Always asks who signs in: links can come from anyone. */
+export function AppLoginPage() {
+  const [query] = useSearchParams();
+  const [user, setUser] = useState<User>();
+  const challenge = query.get('challenge') ?? '';
+  if (user) return <Return challenge={challenge} user={user} />;
+  return <LoginPanel onLogin={setUser} initialMode={query.get('mode') === 'signup' ? 'signup' : 'login'} />;
+}

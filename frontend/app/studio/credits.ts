@@ -1,0 +1,35 @@
+import { useEffect, useState } from 'react';
+import { studioApi, type User } from '../../lib/api/index.ts';
+
+/** Raised in the host's window whenever credits may have changed; lists of results reload then too. */
+export const CREDIT_EVENT = 'st:credit';
+
+export function useCreditEvent(onChange: () => void): void {
+  useEffect(() => {
+    addEventListener(CREDIT_EVENT, onChange);
+    return () => removeEventListener(CREDIT_EVENT, onChange);
+  }, [onChange]);
+}
+
+/** The user's credits as a text: unlimited, not yet known, or a number. */
+export function useCredits({ role }: User): { unlimited: boolean; text: string } {
+  const unlimited = role === 'admin' || role === 'teacher';
+  const [balance, setBalance] = useState<number>();
+  useEffect(() => {
+    if (unlimited) return;
+    let newest = 0;
+    const load = async () => {
+      const run = ++newest;
+      const reply = await studioApi.getCreditBalance().catch(() => undefined);
+      if (reply && run === newest) setBalance(Math.max(0, Number(reply.balance) || 0));
+    };
+    void load();
+    addEventListener(CREDIT_EVENT, load);
+    return () => {
+      newest = -1;
+      removeEventListener(CREDIT_EVENT, load);
+    };
+  }, [unlimited]);
+  if (unlimited) return { unlimited, text: '크레딧 무제한' };
+  return { unlimited, text: balance === undefined ? '…' : `${balance.toLocaleString()} 크레딧` };
+}

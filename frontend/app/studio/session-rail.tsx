@@ -1,0 +1,66 @@
+import { useCallback, useState } from 'react';
+import { Link } from 'wouter';
+import { askDialog } from '../../lib/dialogs.ts';
+import { Rail, useRows } from './rail.tsx';
+import { loadSessions, renameSession, type SessionRow, sessionTitle } from './sessions.ts';
+
+interface SessionRailProps {
+  tool: string;
+  session: string | null;
+  reuse: string | null;
+  onNew: () => void;
+}
+
+export function SessionRail({ tool, session, reuse, onNew }: SessionRailProps) {
+  const state = useRows(useCallback(() => loadSessions(tool), [tool]));
+  const [, redraw] = useState(0);
+
+  const rename = async (row: SessionRow) => {
+    const title = await askDialog('세션 이름을 입력하세요', sessionTitle(row), { okLabel: '저장' });
+    if (title === null) return;
+    renameSession(row.session_id, title);
+    redraw((count) => count + 1);
+  };
+
+  return (
+    <Rail label="이전 작업" onNew={onNew} state={state} empty="이전 작업이 없어요">
+      {state.rows?.map((row) => {
+        const active = row.session_id ? row.session_id === session : String(row.id) === reuse;
+        const query = row.session_id
+          ? `rsid=${encodeURIComponent(row.session_id)}`
+          : `reuse=${encodeURIComponent(row.id)}`;
+        return (
+          <li key={row.key} className={`flex items-center rounded-lg ${active ? 'bg-raised' : ''}`}>
+            <Link
+              className="btn min-w-0 flex-1 justify-start"
+              href={`/studio/${tool}?${query}`}
+              aria-current={active ? 'true' : undefined}
+            >
+              {tool === 'image' && row.outputs?.[0] && (
+                <img
+                  className="size-8 rounded object-cover"
+                  src={row.outputs[0]}
+                  alt=""
+                  loading="lazy"
+                  draggable={false}
+                />
+              )}
+              <span className="truncate">{sessionTitle(row)}</span>
+            </Link>
+            {row.session_id && (
+              <button
+                className="btn px-1.5"
+                type="button"
+                title="이름 변경"
+                aria-label="세션 이름 변경"
+                onClick={() => void rename(row)}
+              >
+                ✏️
+              </button>
+            )}
+          </li>
+        );
+      })}
+    </Rail>
+  );
+}

@@ -1,0 +1,93 @@
+import { useState } from 'react';
+import { Link, useLocation } from 'wouter';
+import { messageOf, ServiceError, studioApi, type User } from '../../lib/api/index.ts';
+import { sayDialog } from '../../lib/dialogs.ts';
+import { STUDIO_TOOLS } from '../../lib/tools.ts';
+import { useCredits } from './credits.ts';
+import { ProfilePanel } from './profile-panel.tsx';
+
+/** Signed out is what the service says, not what we hope: only then does the host forget the user. */
+async function signOut(onSignedOut: () => void): Promise<void> {
+  try {
+    await studioApi.logout();
+  } catch (error) {
+    if (!(error instanceof ServiceError) || (error.status !== 401 && error.status !== 403)) {
+      await sayDialog(`로그아웃하지 못했어요 — ${messageOf(error, '알 수 없는 오류')}`);
+      return;
+    }
+  }
+  onSignedOut();
+}
+
+export function TopBar({ user, setUser }: { user: User; setUser: (user: User | undefined) => void }) {
+  const [path] = useLocation();
+  const [profileOpen, setProfileOpen] = useState(false);
+  const credits = useCredits(user);
+  const here = path.replace(/\/+$/, '');
+  return (
+    <header className="flex shrink-0 items-center gap-3 border-b border-line bg-panel px-3 py-1.5 whitespace-nowrap">
+      <Link className="btn px-1 font-bold" href="/studio" aria-label="Studio 홈">
+        <img className="size-7" src="/tavo-logo.png" alt="" />
+        <span>
+          TAVO<span className="font-normal text-soft"> LABS</span>
+        </span>
+      </Link>
+      <nav className="flex min-w-0 flex-1 items-center overflow-x-auto" aria-label="도구">
+        {STUDIO_TOOLS.map((group, index) => (
+          <fieldset
+            key={group.label}
+            className={`flex ${index > 0 ? 'ml-1 border-l border-line pl-1' : ''}`}
+            aria-label={group.label}
+          >
+            {group.items.map(({ id, label, emoji }) => {
+              const current = here === `/studio/${id}`;
+              return (
+                <Link
+                  key={id}
+                  className={`btn px-2 ${current ? 'bg-raised font-semibold' : 'text-soft'}`}
+                  href={`/studio/${id}`}
+                  aria-current={current ? 'page' : undefined}
+                >
+                  <span aria-hidden="true">{emoji}</span> {label}
+                </Link>
+              );
+            })}
+          </fieldset>
+        ))}
+      </nav>
+      <div className="relative" data-user-area>
+        <button
+          className="btn flex-col items-end gap-0 px-2 py-0.5 leading-tight"
+          type="button"
+          title="프로필 설정"
+          aria-expanded={profileOpen}
+          onClick={() => setProfileOpen(!profileOpen)}
+        >
+          <span>{user.nickname || user.user_id}</span>
+          <span className="text-xs text-soft">{credits.text}</span>
+        </button>
+        {profileOpen && (
+          <ProfilePanel
+            user={user}
+            credits={credits}
+            onChange={setUser}
+            onClose={() => setProfileOpen(false)}
+          />
+        )}
+      </div>
+      <div className="flex">
+        <a className="btn px-2" href="/">
+          홈
+        </a>
+        {user.role === 'admin' && (
+          <a className="btn px-2" href="/admin">
+            관리자
+          </a>
+        )}
+        <button className="btn px-2" type="button" onClick={() => void signOut(() => setUser(undefined))}>
+          로그아웃
+        </button>
+      </div>
+    </header>
+  );
+}

@@ -1,0 +1,27 @@
+import { Link } from 'wouter';
+import { studioApi } from '../../lib/api/index.ts';
+import { Rail, useRows } from './rail.tsx';
+
+const loadOwn = async () => (await studioApi.listWorkflows()).filter((workflow) => !workflow.builtin);
+
+export function WorkflowRail({ active, onNew }: { active: string | null; onNew: () => void }) {
+  const state = useRows(loadOwn);
+  return (
+    <Rail label="저장한 워크플로우" onNew={onNew} state={state} empty="저장한 워크플로우가 없어요">
+      {state.rows?.map(({ id, emoji, name }) => (
+        <li key={id} className={`rounded-lg ${id === active ? 'bg-raised' : ''}`}>
+          <Link
+            className="btn w-full justify-start"
+            href={`/studio/canvas?wf=${encodeURIComponent(id)}`}
+            aria-current={id === active ? 'true' : undefined}
+          >
+            <span className="truncate">
+              {emoji && `${emoji} `}
+              {name || '(이름 없음)'}
+            </span>
+          </Link>
+        </li>
+      ))}
+    </Rail>
+  );
+}

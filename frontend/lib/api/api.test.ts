@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { studioApi } from './index.ts';
+
+interface Reply {
+  status?: number;
+  body?: unknown;
+}
+
+/** Answers the calls in order, the last reply for ever, and tells what was asked. */
+function serve(...replies: Reply[]) {
+  const asked: { method: string; path: string; body: unknown; at: number }[] = [];
+  vi.stubGlobal('fetch', async (path: string, { method = 'GET', body }: RequestInit = {}) => {
+    const { status = 200, body: answer = {} } = replies[Math.min(asked.length, replies.length - 1)] ?? {};
+    asked.push({ method, path, body: body && JSON.parse(String(body)), at: Date.now() });
+    return new Response(typeof answer === 'string' ? answer : JSON.stringify(answer), { status });
+  });
+  return asked;
+}
+
+beforeEach(() => vi.useFakeTimers({ now: 0 }));
+afterEach(() => vi.useRealTimers());
+
+/** Runs the waits of a call to its end; a failure becomes its message and status. */
+async function settle(call: Promise<unknown>) {
+  const result = call.catch((error) => [error.message, error.status]);
+  await vi.runAllTimersAsync();
+  return result;
+}
+
+test('a passing failure of "who am I" is tried once more after half a second, being signed out is not', async () => {
+  const passing = serve({ status: 500 }, { body: { user_id: 'kim' } });
+  expect(await settle(studioApi.me())).toEqual({ user_id: 'kim' });
+  expect(passing.map((one) => one.at)).toEqual([0, 500]);
+
+  const signedOut = serve({ status: 401, body: { detail: '로그인이 필요해요.' } });
+  expect(await settle(studioApi.me())).toEqual(['로그인이 필요해요.', 401]);
+  expect(signedOut).toHaveLength(1);
+});
+
+test('a failure without a readable text shows its status', async () => {
+  serve({ status: 404, body: '<html>' });
+  expect(await settle(studioApi.listFolders())).toEqual(['404', 404]);
+});
+
+test('addresses are written as the service reads them', async () => {
+  const asked = serve();
+  await studioApi.listGenerations();
+  await studioApi.estimateCredits('a/b', 2, undefined, 12_000);
+  await studioApi.deleteGeneration(3, 'http://x/?a=1');
+  expect(asked.map((one) => one.path)).toEqual([
+    '/api/generations?modality=&limit=24&offset=0&q=&session_id=&folder=&run=',
+    '/api/models/estimate?model_id=a%2Fb&count=2&chars=8000',
+    '/api/generations/3?output=http%3A%2F%2Fx%2F%3Fa%3D1',
+  ]);
+});
+
+test('a generation is followed to its end', async () => {
+  const running = { body: { job_id: 'j', state: 'running' } };
+  const done = serve(running, { status: 502 }, running, {
+    body: { job_id: 'j', state: 'done', model_id: 'm', credits: 4, outputs: ['u'] },
+  });
+  expect(await settle(studioApi.runGeneration('m', {}))).toEqual({
+    model_id: 'm',
+    credits: 4,
+    outputs: ['u'],
+  });
+  expect(done).toHaveLength(4);
+  expect(done[0]?.body).not.toHaveProperty('save');
+
+  const endless = serve(running);
+  expect(await settle(studioApi.runGeneration('m', {}, '', '', { save: false }))).toEqual([
+    '시간이 너무 오래 걸립니다. 작업은 계속 진행되며 라이브러리에서 확인할 수 있어요.',
+    undefined,
+  ]);
+  expect(endless[0]?.body).toHaveProperty('save', false);
+  expect(endless.slice(10, 13).map(({ at }, index, all) => at - (all[index - 1]?.at ?? at))).toEqual([
+    0, 3000, 3000,
+  ]);
+
+  serve(running, { status: 404 });
+  expect(await settle(studioApi.runGeneration('m', {}))).toEqual([
+    '작업 상태를 볼 수 없습니다 — 다시 로그인한 뒤 라이브러리에서 확인해주세요.',
+    404,
+  ]);
+});
+
+test('a folder of another workflow is never shared', async () => {
+  const folder = { id: 1, name: '광고', group_name: '워크플로우', workflow_id: 'wf_a', count: 0 };
+  expect(await ensure([folder], 'wf_a')).toEqual([1, undefined]);
+  expect(await ensure([folder], 'wf_b')).toEqual([9, '광고 · wf_b']);
+  expect(await ensure([{ ...folder, workflow_id: '' }], 'wf_b')).toEqual([9, '광고']);
+
+  async function ensure(folders: unknown, workflow: string) {
+    const asked = serve({ body: folders }, { body: { id: 9 } });
+    const id = await studioApi.ensureFolder('광고', '워크플로우', workflow);
+    return [id, (asked[1]?.body as { name: string } | undefined)?.name];
+  }
+});
+
+test('unfit files are refused before anything is sent', async () => {
+  const asked = serve();
+  const large = Object.defineProperty(new File([], 'a.mp4', { type: 'video/mp4' }), 'size', {
+    value: 52_428_801,
+  });
+  expect(await settle(studioApi.uploadFile(large))).toEqual([
+    '파일은 50MB 이하만 올릴 수 있습니다',
+    undefined,
+  ]);
+  const paper = new File(['x'], 'a.pdf', { type: 'application/pdf' });
+  expect(await settle(studioApi.uploadFile(paper))).toEqual([
+    '이미지·영상·오디오 파일만 올릴 수 있습니다',
+    undefined,
+  ]);
+  expect(asked).toEqual([]);
+});

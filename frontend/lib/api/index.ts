@@ -1,0 +1,28 @@
+import { authApi, creditsApi, settingsApi, usersApi } from './accounts.ts';
+import { maintenanceApi, messagesApi, noticesApi, socialApi, supportApi } from './community.ts';
+import { generationsApi } from './generations.ts';
+import { jobsApi } from './jobs.ts';
+import { modelsApi, toolsApi, workflowsApi } from './making.ts';
+import { uploadsApi } from './uploads.ts';
+
+/** The one client of the service: an operation for each thing that a page may ask. */
+export const studioApi = {
+  ...authApi,
+  ...usersApi,
+  ...settingsApi,
+  ...creditsApi,
+  ...noticesApi,
+  ...messagesApi,
+  ...maintenanceApi,
+  ...supportApi,
+  ...modelsApi,
+  ...uploadsApi,
+  ...generationsApi,
+  ...jobsApi,
+  ...toolsApi,
+  ...workflowsApi,
+  ...socialApi,
+};
+
+export type * from './records.ts';
+export { messageOf, ServiceError } from './request.ts';

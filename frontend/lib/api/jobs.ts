@@ -1,0 +1,86 @@
+import type { GenerationJob, GenerationResult } from './records.ts';
+import { call, ServiceError, wait } from './request.ts';
+
+const LIMIT_MS = 20 * 60 * 1000;
+
+export function newIdempotencyKey(): string {
+  // Absent where the page is not served securely.
+  if ('randomUUID' in crypto) return `ik_${crypto.randomUUID().replaceAll('-', '')}`;
+  return `ik_${Math.random().toString(36).slice(2)}${Date.now().toString(36)}`;
+}
+
+interface StartJob {
+  model_id: string;
+  params: Record<string, unknown>;
+  session_id?: string;
+  workflow_id?: string;
+  idempotency_key?: string;
+  save?: boolean;
+}
+
+const startGenerationJob = ({
+  model_id,
+  params,
+  session_id = '',
+  workflow_id = '',
+  idempotency_key = newIdempotencyKey(),
+  save = true,
+}: StartJob) =>
+  call<GenerationJob>('POST', '/generate/jobs', {
+    model_id,
+    params,
+    session_id,
+    workflow_id,
+    idempotency_key,
+    ...(!save && { save }),
+  });
+
+const getGenerationJob = (jobId: string) =>
+  call<GenerationJob>('GET', `/generate/jobs/${encodeURIComponent(jobId)}`);
+
+const isWorking = (job: GenerationJob) => job.state === 'queued' || job.state === 'running';
+
+interface RunOptions {
+  onProgress?: (state: string, seconds: number) => void;
+  save?: boolean;
+}
+
+/** Starts a job and follows it to its end; lost connections on the way do not end it. */
+async function runGeneration(
+  model_id: string,
+  params: Record<string, unknown>,
+  session_id = '',
+  workflow_id = '',
+  { onProgress, save = true }: RunOptions = {},
+): Promise<GenerationResult> {
+  const started = await startGenerationJob({ model_id, params, session_id, workflow_id, save });
+  const begin = Date.now();
+  let job = started;
+  while (isWorking(job)) {
+    if (Date.now() - begin > LIMIT_MS)
+      throw new ServiceError(
+        '시간이 너무 오래 걸립니다. 작업은 계속 진행되며 라이브러리에서 확인할 수 있어요.',
+      );
+    await wait(Date.now() - begin < 10_000 ? 1000 : 3000);
+    try {
+      job = await getGenerationJob(started.job_id);
+    } catch (error) {
+      if (error instanceof ServiceError && [401, 403, 404].includes(error.status ?? 0))
+        throw new ServiceError(
+          '작업 상태를 볼 수 없습니다 — 다시 로그인한 뒤 라이브러리에서 확인해주세요.',
+          error.status,
+        );
+    }
+    onProgress?.(job.state, Math.round((Date.now() - begin) / 1000));
+  }
+  if (job.state !== 'done') throw new ServiceError(job.error || '생성에 실패했습니다.');
+  return {
+    model_id: job.model_id ?? model_id,
+    credits: job.credits ?? 0,
+    outputs: job.outputs ?? [],
+    ...(job.generation_id !== undefined && { generation_id: job.generation_id }),
+    ...(job.predict_time !== undefined && { predict_time: job.predict_time }),
+  };
+}
+
+export const jobsApi = { startGenerationJob, getGenerationJob, runGeneration };

@@ -1,0 +1,14 @@
+/** What the desktop application offers to pages on its local origin. */
+
+const LOCAL_ORIGIN = 'http://127.0.0.1:42117';
+
+/** Opens the sign-in page in the user's own browser; absent outside the desktop application. */
+export const startBrowserSignIn =
+  location.origin === LOCAL_ORIGIN
+    ? async (mode: string): Promise<void> => {
+        const response = await fetch(`/desktop/auth/start${mode === 'signup' ? '?mode=signup' : ''}`, {
+          method: 'POST',
+        });
+        if (!response.ok) throw new Error('브라우저를 열지 못했어요');
+      }
+    : undefined;

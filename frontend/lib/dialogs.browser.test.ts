@@ -1,0 +1,43 @@
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { askDialog, confirmDialog, sayDialog } from './dialogs.ts';
+
+const open = () => document.querySelectorAll('.modal').length;
+
+beforeEach(() => {
+  document.body.innerHTML = '<button id="before">앞</button>';
+  document.getElementById('before')?.focus();
+});
+
+test('each way to answer gives its own result, and the focus returns', async () => {
+  const answers: [Promise<unknown>, string, unknown][] = [
+    [confirmDialog('지울까요?'), '{Enter}', true],
+    [confirmDialog('지울까요?'), '{Shift>}{Tab}{/Shift}{Enter}', false],
+    [confirmDialog('지울까요?'), '{Escape}', false],
+    [askDialog('이름', '옛 이름'), '{Backspace}{Enter}', ''],
+    [askDialog('이름', '옛 이름'), '새 이름{Enter}', '새 이름'],
+    [askDialog('이름'), '{Escape}', null],
+    [sayDialog('끝났어요'), '{Escape}', true],
+    [sayDialog('끝났어요'), '{Enter}', true],
+  ];
+  // Opened one over another: each key press answers the topmost alone.
+  for (const [answer, keys, expected] of answers.toReversed()) {
+    const before = open();
+    await userEvent.keyboard(keys);
+    expect(await answer).toBe(expected);
+    expect(open()).toBe(before - 1);
+  }
+  expect(document.activeElement?.id).toBe('before');
+});
+
+test('a message is text, never markup, and Tab stays inside', async () => {
+  const answer = confirmDialog('<b>굵게</b>');
+  expect(document.querySelector('.dlg-msg')?.textContent).toBe('<b>굵게</b>');
+  const inBox = () => document.querySelector('.modal')?.contains(document.activeElement);
+  for (let press = 0; press < 5; press++) {
+    await userEvent.keyboard('{Tab}');
+    expect(inBox()).toBe(true);
+  }
+  await userEvent.keyboard('{Escape}');
+  expect(await answer).toBe(false);
+});

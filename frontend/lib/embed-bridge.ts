@@ -1,0 +1,35 @@
+import { useEffect } from 'react';
+
+/** The parent's root element, when the parent is another window of our own origin. */
+function parentRoot(): HTMLElement | undefined {
+  try {
+    return window.parent.document.documentElement;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Mounted by pages that the host frames: reports mouse presses and follows the host's theme. */
+export function useEmbedBridge(): void {
+  useEffect(() => {
+    if (window.parent === window) return;
+    const onPress = () => window.parent.postMessage({ type: 'qd:focus' }, location.origin);
+    document.addEventListener('mousedown', onPress, true);
+
+    const root = parentRoot();
+    const observer = new MutationObserver(follow);
+    function follow() {
+      const theme = root?.getAttribute('data-theme');
+      if (typeof theme === 'string') document.documentElement.setAttribute('data-theme', theme);
+      else document.documentElement.removeAttribute('data-theme');
+    }
+    if (root) {
+      follow();
+      observer.observe(root, { attributes: true, attributeFilter: ['data-theme'] });
+    }
+    return () => {
+      document.removeEventListener('mousedown', onPress, true);
+      observer.disconnect();
+    };
+  }, []);
+}
