@@ -1,3 +1,4 @@
+import type { EffectPass } from '../../core/frame.ts';
 import type { ElementParams, ParamDefinition } from '../params/types.ts';
 
 /** One clip effect on an element. */
@@ -8,13 +9,7 @@ export interface EffectInstance {
   readonly enabled: boolean;
 }
 
-export type UniformValue = number | readonly number[];
-
-/** One run of a compositor shader over a picture. */
-export interface EffectPass {
-  readonly shader: string;
-  readonly uniforms: Readonly<Record<string, UniformValue>>;
-}
+export type { EffectPass };
 
 export interface EffectPassInput {
   readonly effectParams: ElementParams;

@@ -1,3 +1,7 @@
+import type { BlendMode } from '../../core/frame.ts';
+
+export type { BlendMode };
+
 /** Where a visual element stands on the canvas: scale 1 fits it into the canvas, positions count from its centre. */
 export interface ElementTransform {
   readonly scaleX: number;
@@ -20,8 +24,8 @@ export interface ElementBounds {
   readonly rotation: number;
 }
 
-/** The names of the CSS compositing and blending standard, in the order the properties panel offers them. */
-export const BLEND_MODE_OPTIONS = [
+/** In the order the properties panel offers them. */
+export const BLEND_MODE_OPTIONS: readonly { value: BlendMode; label: string }[] = [
   { value: 'normal', label: '보통' },
   { value: 'darken', label: '어둡게' },
   { value: 'multiply', label: '곱하기' },
@@ -39,6 +43,4 @@ export const BLEND_MODE_OPTIONS = [
   { value: 'saturation', label: '채도' },
   { value: 'color', label: '색상' },
   { value: 'luminosity', label: '광도' },
-] as const;
-
-export type BlendMode = (typeof BLEND_MODE_OPTIONS)[number]['value'];
+];
