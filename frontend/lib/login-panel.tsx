@@ -4,21 +4,21 @@ import { startBrowserSignIn } from './desktop.ts';
 import { drawGoogleButton, useGoogleSignIn } from './google-sign-in.ts';
 import { Spinner } from './spinner.tsx';
 
-type Mode = 'login' | 'signup' | 'bootstrap' | 'forgot';
+export type LoginMode = 'login' | 'signup' | 'bootstrap' | 'forgot';
 
-const SUB_LINES: Readonly<Record<Mode, string>> = {
+const SUB_LINES: Readonly<Record<LoginMode, string>> = {
   login: '',
   signup: '받은 가입 코드로 계정을 만드세요',
   bootstrap: '첫 관리자 계정을 만드세요',
   forgot: '계정에 등록된 이메일로 재설정 링크를 보내드려요',
 };
-const SUBMIT_LABELS: Readonly<Record<Mode, string>> = {
+const SUBMIT_LABELS: Readonly<Record<LoginMode, string>> = {
   login: '로그인',
   signup: '계정 만들기',
   bootstrap: '관리자 만들기',
   forgot: '재설정 메일 보내기',
 };
-const HINTS: Readonly<Record<Mode, string>> = {
+const HINTS: Readonly<Record<LoginMode, string>> = {
   login: 'Enter 키로 로그인',
   signup: '비밀번호는 8자 이상 · 만들면 바로 로그인됩니다',
   bootstrap: '생성 즉시 로그인됩니다',
@@ -79,8 +79,14 @@ function LinkButton({ onClick, children }: { onClick: () => void; children: Reac
 }
 
 /** The Studio's one place to sign in, sign up, make the first account and ask for a new password. */
-export function LoginPanel({ onLogin, initialMode }: { onLogin: (user: User) => void; initialMode?: Mode }) {
-  const [mode, setMode] = useState<Mode>();
+export function LoginPanel({
+  onLogin,
+  initialMode,
+}: {
+  onLogin: (user: User) => void;
+  initialMode?: LoginMode;
+}) {
+  const [mode, setMode] = useState<LoginMode>();
   const [signupOpen, setSignupOpen] = useState(false);
   const [account, setAccount] = useState('');
   const [password, setPassword] = useState('');
@@ -126,7 +132,7 @@ export function LoginPanel({ onLogin, initialMode }: { onLogin: (user: User) => 
 
   if (!mode) return <Spinner />;
 
-  const go = (next: Mode) => {
+  const go = (next: LoginMode) => {
     setMode(next);
     setError('');
     setHint('');

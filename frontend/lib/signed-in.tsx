@@ -1,12 +1,17 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { studioApi, type User } from './api/index.ts';
-import { LoginPanel } from './login-panel.tsx';
+import { type LoginMode, LoginPanel } from './login-panel.tsx';
 import { Spinner } from './spinner.tsx';
 
 type SetUser = (user: User | undefined) => void;
 
+interface SignedInProps {
+  children: (user: User, setUser: SetUser) => ReactNode;
+  initialMode?: LoginMode;
+}
+
 /** Shows its content only to a signed-in user, and the login panel to everybody else. */
-export function SignedIn({ children }: { children: (user: User, setUser: SetUser) => ReactNode }) {
+export function SignedIn({ children, initialMode }: SignedInProps) {
   const [user, setUser] = useState<User>();
   const [asked, setAsked] = useState(false);
   useEffect(() => {
@@ -21,5 +26,5 @@ export function SignedIn({ children }: { children: (user: User, setUser: SetUser
     };
   }, []);
   if (user) return children(user, setUser);
-  return asked ? <LoginPanel onLogin={setUser} /> : <Spinner />;
+  return asked ? <LoginPanel onLogin={setUser} {...(initialMode && { initialMode })} /> : <Spinner />;
 }

@@ -2,10 +2,16 @@ import { useEffect, useState } from 'react';
 import { useSearchParams } from 'wouter';
 import { messageOf, type User } from '../../lib/api/index.ts';
 import { call } from '../../lib/api/request.ts';
-import { LoginPanel } from '../../lib/login-panel.tsx';
+import { SignedIn } from '../../lib/signed-in.tsx';
 
-/** Hands the sign-in made in the browser back to the application that asked for it. */
-function Return({ challenge, user }: { challenge: string; user: User }) {
+interface ReturnProps {
+  challenge: string;
+  user: User;
+  onOtherAccount: () => void;
+}
+
+/** Hands the browser's sign-in back to the application that asked for it. */
+function Return({ challenge, user, onOtherAccount }: ReturnProps) {
   const [link, setLink] = useState('');
   const [error, setError] = useState('');
   useEffect(() => {
@@ -31,15 +37,25 @@ function Return({ challenge, user }: { challenge: string; user: User }) {
           TAVO LABS 앱으로 돌아가기
         </a>
       )}
+      <button className="btn text-soft" type="button" onClick={onOtherAccount}>
+        다른 계정으로 로그인
+      </button>
     </main>
   );
 }
 
-/** Opened in the user's own browser by the desktop application. Always asks who signs in: links can come from anyone. */
+/** Opened in the user's own browser by the desktop application. */
 export function AppLoginPage() {
   const [query] = useSearchParams();
-  const [user, setUser] = useState<User>();
-  const challenge = query.get('challenge') ?? '';
-  if (user) return <Return challenge={challenge} user={user} />;
-  return <LoginPanel onLogin={setUser} initialMode={query.get('mode') === 'signup' ? 'signup' : 'login'} />;
+  return (
+    <SignedIn initialMode={query.get('mode') === 'signup' ? 'signup' : 'login'}>
+      {(user, setUser) => (
+        <Return
+          challenge={query.get('challenge') ?? ''}
+          user={user}
+          onOtherAccount={() => setUser(undefined)}
+        />
+      )}
+    </SignedIn>
+  );
 }
