@@ -1,0 +1,66 @@
+/**
+ * Removing an asset can be undone. So only its description is deleted, and its bytes stay until the project is
+ * opened or closed the next time, when no undo can reach them any more.
+ */
+import type { MediaAsset } from '../model/project/types.ts';
+import {
+  type AssetAddress,
+  describeAsset,
+  getProjectMediaAdapters,
+  workOnAllAssets,
+  workOnAsset,
+} from './stored-media.ts';
+
+/** Held, shared with other windows, as long as a removal of this project can still be undone here. */
+const undoLock = (projectId: string) => `media-undo-${projectId}`;
+const releases = new Map<string, Promise<() => Promise<void>>>();
+
+function keepBytes(projectId: string): Promise<unknown> {
+  const release =
+    releases.get(projectId) ??
+    new Promise<() => Promise<void>>((resolve) => {
+      const held = Promise.withResolvers<void>();
+      const released = navigator.locks.request(undoLock(projectId), { mode: 'shared' }, () => {
+        resolve(() => {
+          held.resolve();
+          return released;
+        });
+        return held.promise;
+      });
+    });
+  releases.set(projectId, release);
+  return release;
+}
+
+export async function forgetMediaAsset({ projectId, id }: AssetAddress): Promise<void> {
+  await keepBytes(projectId);
+  const { mediaMetadataAdapter } = getProjectMediaAdapters({ projectId });
+  await workOnAsset({ projectId, id }, () => mediaMetadataAdapter.remove(id));
+}
+
+export async function recallMediaAsset(input: { projectId: string; mediaAsset: MediaAsset }): Promise<void> {
+  const { projectId, mediaAsset } = input;
+  const { id, file } = mediaAsset;
+  const { mediaMetadataAdapter, mediaAssetsAdapter } = getProjectMediaAdapters({ projectId });
+  await workOnAsset({ projectId, id }, async () => {
+    if (!(await mediaAssetsAdapter.get(id))) await mediaAssetsAdapter.set({ key: id, value: file });
+    await mediaMetadataAdapter.set({ key: id, value: describeAsset(mediaAsset) });
+  });
+}
+
+/** Call it when the project opens and when it closes. It also clears what a crash left of unfinished writes. */
+export async function deleteForgottenMedia({ projectId }: { projectId: string }): Promise<void> {
+  const release = await releases.get(projectId);
+  releases.delete(projectId);
+  await release?.();
+  await navigator.locks.request(undoLock(projectId), { ifAvailable: true }, async (lock) => {
+    if (!lock) return; // another window can still undo a removal: its own call will delete the bytes
+    const { mediaMetadataAdapter, mediaAssetsAdapter } = getProjectMediaAdapters({ projectId });
+    await workOnAllAssets(projectId, async () => {
+      const described = new Set(await mediaMetadataAdapter.list());
+      for (const name of await mediaAssetsAdapter.list()) {
+        if (!described.has(name)) await mediaAssetsAdapter.remove(name);
+      }
+    });
+  });
+}

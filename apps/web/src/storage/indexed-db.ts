@@ -1,0 +1,83 @@
+export interface StoreAddress {
+  dbName: string;
+  storeName: string;
+  version?: number;
+}
+
+/** One object store of one database. Each operation has a connection of its own, closed when it ends. */
+export class IndexedDBAdapter<Value extends object = Record<string, unknown>> {
+  readonly #address: Required<StoreAddress>;
+
+  constructor({ dbName, storeName, version = 1 }: StoreAddress) {
+    this.#address = { dbName, storeName, version };
+  }
+
+  async get(key: string): Promise<Value | null> {
+    return (await this.#run<Value | undefined>('readonly', (store) => store.get(key))) ?? null;
+  }
+
+  async set({ key, value }: { key: string; value: Value }): Promise<void> {
+    await this.#run('readwrite', (store) => store.put({ id: key, ...value }));
+  }
+
+  async remove(key: string): Promise<void> {
+    await this.#run('readwrite', (store) => store.delete(key));
+  }
+
+  list(): Promise<string[]> {
+    return this.#run('readonly', (store) => store.getAllKeys() as IDBRequest<string[]>);
+  }
+
+  getAll(): Promise<Value[]> {
+    return this.#run('readonly', (store) => store.getAll() as IDBRequest<Value[]>);
+  }
+
+  async clear(): Promise<void> {
+    await this.#run('readwrite', (store) => store.clear());
+  }
+
+  async #run<Result>(
+    mode: IDBTransactionMode,
+    ask: (store: IDBObjectStore) => IDBRequest<Result>,
+  ): Promise<Result> {
+    const database = await openDatabase(this.#address);
+    try {
+      return await new Promise<Result>((resolve, reject) => {
+        // "strict": the bytes are on the disk, not only handed to the system, before a write counts as done.
+        const transaction = database.transaction(this.#address.storeName, mode, { durability: 'strict' });
+        const request = ask(transaction.objectStore(this.#address.storeName));
+        // Not the request's success: a full disk shows only when the transaction commits.
+        transaction.oncomplete = () => resolve(request.result);
+        transaction.onabort = () => reject(transaction.error);
+      });
+    } finally {
+      database.close(); // else a later deletion of this database waits for ever
+    }
+  }
+}
+
+function openDatabase({ dbName, storeName, version }: Required<StoreAddress>): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(dbName, version);
+    request.onupgradeneeded = () => {
+      const { objectStoreNames } = request.result;
+      if (!objectStoreNames.contains(storeName))
+        request.result.createObjectStore(storeName, { keyPath: 'id' });
+    };
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+}
+
+/**
+ * Deletes a whole database. While another window still reads it, the deletion waits; with `canFinishLater`
+ * the call ends all the same, and the browser deletes the database when that window is done.
+ */
+export function deleteDatabase(input: { dbName: string; canFinishLater?: boolean }): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.deleteDatabase(input.dbName);
+    request.onsuccess = () => resolve();
+    request.onerror = () => reject(request.error);
+    if (input.canFinishLater) request.onblocked = () => resolve();
+  });
+}

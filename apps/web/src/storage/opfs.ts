@@ -1,0 +1,65 @@
+import { generateUUID } from '../lib/uuid.ts';
+
+/** Renames a file; it replaces one that has the new name. The DOM's types do not know it yet. */
+type MovableFileHandle = FileSystemFileHandle & { move(name: string): Promise<void> };
+
+/** One directory of the origin private file system: a file for each key. */
+export class OPFSAdapter {
+  readonly #directoryName: string;
+
+  constructor(directoryName = 'media') {
+    this.#directoryName = directoryName;
+  }
+
+  static isSupported(): boolean {
+    return typeof globalThis.navigator?.storage?.getDirectory === 'function';
+  }
+
+  async get(key: string): Promise<File | null> {
+    const directory = await this.#open();
+    const handle = await orNothing(directory.getFileHandle(key));
+    return handle ? handle.getFile() : null;
+  }
+
+  /** Writes beside the old file, then replaces it: whatever fails meanwhile, no half file has the key's name. */
+  async set({ key, value }: { key: string; value: Blob }): Promise<void> {
+    const directory = await this.#open();
+    const draftName = `${key}.${generateUUID()}.part`;
+    const draft = (await directory.getFileHandle(draftName, { create: true })) as MovableFileHandle;
+    try {
+      const stream = await draft.createWritable();
+      await stream.write(value);
+      await stream.close();
+      await draft.move(key);
+    } catch (error) {
+      await directory.removeEntry(draftName).catch(() => {});
+      throw error;
+    }
+  }
+
+  async remove(key: string): Promise<void> {
+    const directory = await this.#open();
+    await orNothing(directory.removeEntry(key));
+  }
+
+  async list(): Promise<string[]> {
+    return Array.fromAsync((await this.#open()).keys());
+  }
+
+  async clear(): Promise<void> {
+    const directory = await this.#open();
+    for (const name of await this.list()) await orNothing(directory.removeEntry(name, { recursive: true }));
+  }
+
+  async #open(): Promise<FileSystemDirectoryHandle> {
+    const root = await navigator.storage.getDirectory();
+    return root.getDirectoryHandle(this.#directoryName, { create: true });
+  }
+}
+
+/** The outcome, or null when the file does not exist. */
+const orNothing = <Result>(work: Promise<Result>): Promise<Result | null> =>
+  work.catch((error: unknown) => {
+    if (error instanceof DOMException && error.name === 'NotFoundError') return null;
+    throw error;
+  });

@@ -1,0 +1,176 @@
+import { getProjectDurationFromScenes } from '../model/project/scenes.ts';
+import type { Project, ProjectMetadata, Scene, SceneTracks } from '../model/project/types.ts';
+import { roundMediaTime, ZERO_MEDIA_TIME } from '../model/time/media-time.ts';
+import type { MediaTime } from '../model/time/types.ts';
+import type { Bookmark } from '../model/timeline/types.ts';
+import { IndexedDBAdapter } from './indexed-db.ts';
+import { CURRENT_PROJECT_VERSION, migrations } from './migrations/index.ts';
+import {
+  getVersion,
+  isFiniteNumber,
+  isRecord,
+  isText,
+  type StoredRecord,
+  textOr,
+} from './migrations/record.ts';
+import { PROJECTS_STORE, readMigratedProject, runStorageMigrations } from './migrations/run.ts';
+
+type WithTextDates<Dated> = Omit<Dated, 'createdAt' | 'updatedAt'> & {
+  /** ISO 8601, UTC. */
+  readonly createdAt: string;
+  readonly updatedAt: string;
+};
+
+export type StoredScene = WithTextDates<Scene>;
+
+export interface StoredProject extends Omit<Project, 'metadata' | 'scenes'> {
+  readonly id: string;
+  readonly metadata: WithTextDates<ProjectMetadata>;
+  readonly scenes: readonly StoredScene[];
+}
+
+const adapter = new IndexedDBAdapter(PROJECTS_STORE);
+
+let migrationsPromise: Promise<unknown> | undefined;
+
+/** Waits until the projects of the profile have been brought to the current format, once for each page. */
+export async function ensureMigrations(): Promise<void> {
+  migrationsPromise ??= runStorageMigrations({ migrations });
+  await migrationsPromise;
+}
+
+export const stripAudioBuffers = ({ tracks }: { tracks: SceneTracks }): SceneTracks => ({
+  ...tracks,
+  audio: tracks.audio.map((track) => ({
+    ...track,
+    elements: track.elements.map(({ buffer: _, ...element }) => element),
+  })),
+});
+
+const withTextDates = <Dated extends { createdAt: Date; updatedAt: Date }>(dated: Dated) => ({
+  ...dated,
+  createdAt: dated.createdAt.toISOString(),
+  updatedAt: dated.updatedAt.toISOString(),
+});
+
+export async function saveProject({ project }: { project: Project }): Promise<void> {
+  const { metadata, scenes, currentSceneId, settings, version, timelineViewState } = project;
+  const { id, name, thumbnail, createdAt, updatedAt } = metadata;
+  const duration = metadata.duration ?? getProjectDurationFromScenes({ scenes });
+  const value: StoredProject = {
+    id,
+    metadata: withTextDates({ id, name, thumbnail, duration, createdAt, updatedAt }),
+    scenes: scenes.map(({ id, name, isMain, tracks, bookmarks, createdAt, updatedAt }) =>
+      withTextDates({
+        id,
+        name,
+        isMain,
+        tracks: stripAudioBuffers({ tracks }),
+        bookmarks,
+        createdAt,
+        updatedAt,
+      }),
+    ),
+    currentSceneId,
+    settings,
+    version,
+    timelineViewState,
+  };
+  await adapter.set({ key: id, value: { ...value } });
+}
+
+/** Some scenes of old projects have no dates. */
+function readDate(value: unknown, otherwise = new Date(0)): Date {
+  const date = value instanceof Date || isText(value) ? new Date(value) : otherwise;
+  return Number.isNaN(date.getTime()) ? otherwise : date;
+}
+
+function readBookmark(value: unknown): Bookmark[] {
+  if (isFiniteNumber(value)) return [{ time: roundMediaTime({ time: value }) }];
+  if (!isRecord(value) || !isFiniteNumber(value.time)) return [];
+  const { time, note, color, duration } = value;
+  return [
+    {
+      time: roundMediaTime({ time }),
+      ...(isText(note) && { note }),
+      ...(isText(color) && { color }),
+      ...(isFiniteNumber(duration) && { duration: roundMediaTime({ time: duration }) }),
+    },
+  ];
+}
+
+const readScenes = (scenes: unknown): Scene[] =>
+  (Array.isArray(scenes) ? (scenes as StoredScene[]) : []).map((scene) => ({
+    id: scene.id,
+    name: scene.name,
+    isMain: scene.isMain,
+    tracks: scene.tracks,
+    bookmarks: Array.isArray(scene.bookmarks) ? scene.bookmarks.flatMap(readBookmark) : [],
+    createdAt: readDate(scene.createdAt),
+    updatedAt: readDate(scene.updatedAt),
+  }));
+
+const readDuration = (duration: unknown, scenes: () => readonly Scene[]): MediaTime =>
+  isFiniteNumber(duration)
+    ? roundMediaTime({ time: duration })
+    : getProjectDurationFromScenes({ scenes: scenes() });
+
+function readMetadata(metadata: StoredRecord, scenes: () => readonly Scene[]): ProjectMetadata {
+  const updatedAt = readDate(metadata.updatedAt);
+  return {
+    id: textOr(metadata.id, ''),
+    name: textOr(metadata.name, ''),
+    thumbnail: textOr(metadata.thumbnail, undefined),
+    duration: readDuration(metadata.duration, scenes),
+    createdAt: readDate(metadata.createdAt, updatedAt),
+    updatedAt,
+  };
+}
+
+/** Fails for a project that could not be brought to the current format. */
+export async function loadProject({ id }: { id: string }): Promise<{ project: Project } | null> {
+  await ensureMigrations();
+  const record = await readMigratedProject({ id, migrations });
+  if (!isRecord(record?.metadata)) return null;
+  const scenes = readScenes(record.scenes);
+  const { settings, version, timelineViewState } = record as unknown as StoredProject;
+  return {
+    project: {
+      metadata: readMetadata(record.metadata, () => scenes),
+      scenes,
+      currentSceneId: textOr(record.currentSceneId, ''),
+      settings,
+      version,
+      timelineViewState,
+    },
+  };
+}
+
+const newestFirst = (a: ProjectMetadata, b: ProjectMetadata) => b.updatedAt.getTime() - a.updatedAt.getTime();
+
+function readListEntry(record: StoredRecord): ProjectMetadata[] {
+  if (getVersion(record) < CURRENT_PROJECT_VERSION) {
+    // It could not be migrated; opening it tells why. The oldest projects have no metadata record.
+    const metadata = isRecord(record.metadata) ? record.metadata : record;
+    return isText(metadata.name) ? [{ ...readMetadata(metadata, () => []), duration: ZERO_MEDIA_TIME }] : [];
+  }
+  return isRecord(record.metadata) ? [readMetadata(record.metadata, () => readScenes(record.scenes))] : [];
+}
+
+export async function loadAllProjectsMetadata(): Promise<ProjectMetadata[]> {
+  await ensureMigrations();
+  return (await adapter.getAll()).flatMap(readListEntry).sort(newestFirst);
+}
+
+export async function loadAllProjects(): Promise<Project[]> {
+  const projects: Project[] = [];
+  for (const id of await adapter.list()) {
+    const loaded = await loadProject({ id });
+    if (loaded) projects.push(loaded.project);
+  }
+  return projects.sort((a, b) => newestFirst(a.metadata, b.metadata));
+}
+
+export const deleteProject = ({ id }: { id: string }): Promise<void> => adapter.remove(id);
+export const deleteAllProjects = (): Promise<void> => adapter.clear();
+export const countProjects = async (): Promise<number> => (await adapter.list()).length;
