@@ -45,3 +45,35 @@ export type LeafChannel = ScalarChannel | DiscreteChannel;
 export type CompositeChannel = { readonly [component: string]: LeafChannel };
 export type ChannelData = LeafChannel | CompositeChannel;
 export type ElementAnimations = Readonly<Record<PropertyPath, ChannelData>>;
+
+export interface LinearRgba {
+  readonly r: number;
+  readonly g: number;
+  readonly b: number;
+  readonly a: number;
+}
+
+/** One channel of a parameter's value. */
+export interface ChannelComponent {
+  readonly key: string;
+  readonly valueKind: 'scalar' | 'discrete';
+  readonly defaultInterpolation: KeyframeInterpolation;
+}
+
+/** How a parameter's value is spread over channels: a number over one, a colour over four. */
+export type ChannelLayout =
+  | { readonly kind: 'leaf'; readonly component: ChannelComponent }
+  | {
+      readonly kind: 'composite';
+      readonly components: readonly ChannelComponent[];
+      /** Null when the value cannot be taken apart. */
+      readonly decompose: (value: string) => Readonly<Record<string, number>> | null;
+    };
+
+/** What is absent stays; a handle given as null is removed. */
+export interface KeyframeCurvePatch {
+  readonly leftHandle?: KeyframeHandle | null;
+  readonly rightHandle?: KeyframeHandle | null;
+  readonly segmentToNext?: KeyframeSegment;
+  readonly tangentMode?: string;
+}

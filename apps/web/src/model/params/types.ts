@@ -1,9 +1,16 @@
+import type { ChannelLayout } from '../animation/types.ts';
+
 export type ParamValue = number | boolean | string;
 
 /** Flat map from a dotted key ("transform.positionX") to its value; the dots are part of the key. */
 export type ElementParams = Readonly<Record<string, ParamValue>>;
 
 export type ParamType = 'number' | 'boolean' | 'color' | 'select' | 'text' | 'font';
+
+/** A clip, an effect instance, a mask: whatever keeps its values in `params`. */
+export interface ParamHolder {
+  readonly params?: ElementParams;
+}
 
 /** Describes one adjustable value; panels, keyframes and defaults all read it. */
 export interface ParamDefinition {
@@ -23,4 +30,9 @@ export interface ParamDefinition {
   readonly group?: string;
   readonly displayMultiplier?: number;
   readonly unit?: 'percent';
+  /** For a value that is kept elsewhere than under its key in `params`. */
+  readonly read?: (input: { element: ParamHolder }) => ParamValue | null;
+  readonly write?: <Element extends ParamHolder>(input: { element: Element; value: ParamValue }) => Element;
+  /** For a value that is keyframed otherwise than others of its type. */
+  readonly channels?: ChannelLayout;
 }

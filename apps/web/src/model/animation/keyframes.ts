@@ -1,0 +1,258 @@
+/** Changes to an element's keyframes: each gives back a new record, or the same one when there is nothing to do. */
+import { generateUUID } from '../../lib/uuid.ts';
+import type { ParamValue } from '../params/types.ts';
+import type { MediaTime } from '../time/types.ts';
+import {
+  getChannelEntriesFromData,
+  getChannelsFromData,
+  getSegmentForInterpolation,
+  hasKeys,
+  isAnimationStorageKey,
+  isLeafChannelData,
+  isScalarChannel,
+  normalizeChannel,
+  normalizeDiscreteChannel,
+  normalizeScalarChannel,
+} from './channels.ts';
+import type {
+  ChannelComponent,
+  ChannelData,
+  ChannelLayout,
+  DiscreteChannel,
+  DiscreteKeyframe,
+  ElementAnimations,
+  KeyframeCurvePatch,
+  KeyframeInterpolation,
+  LeafChannel,
+  PropertyPath,
+  ScalarChannel,
+  ScalarKeyframe,
+} from './types.ts';
+
+type Animations = ElementAnimations | undefined;
+
+/** Keeps what holds keys; an element with nothing animated has no record at all. */
+export function pruneAnimations(
+  entries: Iterable<readonly [PropertyPath, ChannelData | undefined]>,
+): Animations {
+  const kept = [...entries].filter(([key, data]) => isAnimationStorageKey({ key }) && hasKeys(data));
+  return kept.length > 0 ? (Object.fromEntries(kept) as ElementAnimations) : undefined;
+}
+
+const withData = (animations: Animations, path: PropertyPath, data: ChannelData | undefined): Animations =>
+  pruneAnimations(Object.entries({ ...animations, [path]: data }));
+
+export function getComponentChannel(
+  data: ChannelData | undefined,
+  component: string,
+): LeafChannel | undefined {
+  return getChannelEntriesFromData({ data }).find(([key]) => key === component)?.[1];
+}
+
+/** The component "value" is the whole of a path's data; the others stand side by side. */
+export function withComponentChannel(
+  data: ChannelData | undefined,
+  component: string,
+  channel: LeafChannel | undefined,
+): ChannelData | undefined {
+  if (component === 'value') return channel;
+  const channels: Record<string, LeafChannel> = isLeafChannelData(data) ? {} : { ...data };
+  if (channel?.keys.length) channels[component] = channel;
+  else delete channels[component];
+  return Object.keys(channels).length > 0 ? channels : undefined;
+}
+
+/** A key of the id, else the key at the time, takes the new value; without either there is a new key. */
+function withKey<Key extends ScalarKeyframe | DiscreteKeyframe>(
+  keys: readonly Key[],
+  target: { id: string; time: MediaTime },
+  build: (old: Key | undefined) => Key,
+): Key[] {
+  const old = keys.find(({ id }) => id === target.id) ?? keys.find(({ time }) => time === target.time);
+  const key = { ...build(old), id: old?.id ?? target.id, time: target.time };
+  return old ? keys.map((one) => (one === old ? key : one)) : [...keys, key];
+}
+
+function upsertDiscreteKey(
+  old: LeafChannel | undefined,
+  target: { id: string; time: MediaTime },
+  value: string | boolean,
+): DiscreteChannel {
+  const keys = old && !isScalarChannel(old) ? old.keys : [];
+  return normalizeDiscreteChannel({ channel: { keys: withKey(keys, target, () => ({ ...target, value })) } });
+}
+
+function upsertScalarKey(
+  old: LeafChannel | undefined,
+  target: { id: string; time: MediaTime },
+  change: { value: number; component: ChannelComponent; interpolation: KeyframeInterpolation | undefined },
+): ScalarChannel {
+  const { value, component, interpolation } = change;
+  const channel: ScalarChannel =
+    old && isScalarChannel(old) ? normalizeScalarChannel({ channel: old }) : { keys: [] };
+  const keys = withKey<ScalarKeyframe>(channel.keys, target, (key) => ({
+    ...target,
+    tangentMode: 'flat',
+    ...key,
+    value,
+    segmentToNext:
+      key && !interpolation
+        ? key.segmentToNext
+        : getSegmentForInterpolation(interpolation ?? component.defaultInterpolation),
+  }));
+  return normalizeScalarChannel({ channel: { ...channel, keys } });
+}
+
+function decomposeValue(
+  layout: ChannelLayout,
+  value: ParamValue,
+): Readonly<Record<string, ParamValue>> | null {
+  if (layout.kind === 'leaf') return { [layout.component.key]: value };
+  return typeof value === 'string' ? layout.decompose(value) : null;
+}
+
+/** Sets one key on every channel of the path; they share its id. */
+export function upsertPathKeyframe(input: {
+  animations: Animations;
+  propertyPath: PropertyPath;
+  time: MediaTime;
+  value: ParamValue;
+  interpolation?: KeyframeInterpolation;
+  keyframeId?: string;
+  channelLayout: ChannelLayout;
+  coerceValue: (input: { value: ParamValue }) => ParamValue | null;
+}): Animations {
+  const { animations, propertyPath, time, interpolation, keyframeId, channelLayout } = input;
+  const coerced = input.coerceValue({ value: input.value });
+  const values = coerced === null ? null : decomposeValue(channelLayout, coerced);
+  if (!values) return animations;
+
+  const data = animations?.[propertyPath];
+  const components = channelLayout.kind === 'leaf' ? [channelLayout.component] : channelLayout.components;
+  const keys: readonly (ScalarKeyframe | DiscreteKeyframe)[] =
+    getComponentChannel(data, components[0]?.key ?? 'value')?.keys ?? [];
+  const found = keys.find(({ id }) => id === keyframeId) ?? keys.find((key) => key.time === time);
+  const target = { id: found?.id ?? keyframeId ?? generateUUID(), time };
+
+  const updated = components.reduce((result, component) => {
+    const value = values[component.key];
+    const old = getComponentChannel(data, component.key);
+    if (component.valueKind === 'scalar') {
+      if (typeof value !== 'number') return result;
+      const channel = upsertScalarKey(old, target, { value, component, interpolation });
+      return withComponentChannel(result, component.key, channel);
+    }
+    if (value === undefined || typeof value === 'number') return result;
+    return withComponentChannel(result, component.key, upsertDiscreteKey(old, target, value));
+  }, data);
+  return withData(animations, propertyPath, updated);
+}
+
+export const setChannel = (input: {
+  animations: Animations;
+  propertyPath: PropertyPath;
+  channel: LeafChannel | undefined;
+}): Animations =>
+  withData(
+    input.animations,
+    input.propertyPath,
+    input.channel && normalizeChannel({ channel: input.channel }),
+  );
+
+export function updateScalarKeyframeCurve(input: {
+  animations: Animations;
+  propertyPath: PropertyPath;
+  componentKey: string;
+  keyframeId: string;
+  patch: KeyframeCurvePatch;
+}): Animations {
+  const { animations, propertyPath, componentKey, keyframeId, patch } = input;
+  const data = animations?.[propertyPath];
+  const channel = getComponentChannel(data, componentKey);
+  if (!channel || !isScalarChannel(channel) || !channel.keys.some(({ id }) => id === keyframeId)) {
+    return animations;
+  }
+  const { leftHandle, rightHandle } = patch;
+  const keys = channel.keys.map((key) =>
+    key.id === keyframeId
+      ? {
+          ...key,
+          leftHandle: leftHandle === undefined ? key.leftHandle : (leftHandle ?? undefined),
+          rightHandle: rightHandle === undefined ? key.rightHandle : (rightHandle ?? undefined),
+          segmentToNext: patch.segmentToNext ?? key.segmentToNext,
+          tangentMode: patch.tangentMode ?? key.tangentMode,
+        }
+      : key,
+  );
+  const updated = normalizeScalarChannel({ channel: { ...channel, keys } });
+  return withData(animations, propertyPath, withComponentChannel(data, componentKey, updated));
+}
+
+type Key = ScalarKeyframe | DiscreteKeyframe;
+
+/** Changes the keys of every channel of a path that holds the key. */
+function changeKey(
+  input: { animations: Animations; propertyPath: PropertyPath; keyframeId: string },
+  change: (key: Key) => Key[],
+): Animations {
+  const { animations, propertyPath, keyframeId } = input;
+  const data = animations?.[propertyPath];
+  const entries = getChannelEntriesFromData({ data }).filter(([, { keys }]) =>
+    keys.some(({ id }) => id === keyframeId),
+  );
+  if (entries.length === 0) return animations;
+  const updated = entries.reduce((result, [component, channel]) => {
+    const keys = (channel.keys as readonly Key[]).flatMap((key) =>
+      key.id === keyframeId ? change(key) : key,
+    );
+    return withComponentChannel(result, component, normalizeChannel({ channel: withKeys(channel, keys) }));
+  }, data);
+  return withData(animations, propertyPath, updated);
+}
+
+/** The keys must be of the channel's own kind. */
+export const withKeys = (channel: LeafChannel, keys: readonly Key[]): LeafChannel =>
+  ({ ...channel, keys }) as LeafChannel;
+
+/** A key that meets another one stays beside it. */
+export const retimeElementKeyframe = (input: {
+  animations: Animations;
+  propertyPath: PropertyPath;
+  keyframeId: string;
+  time: MediaTime;
+}): Animations => changeKey(input, (key) => [{ ...key, time: input.time }]);
+
+export const removeElementKeyframe = (input: {
+  animations: Animations;
+  propertyPath: PropertyPath;
+  keyframeId: string;
+}): Animations => changeKey(input, () => []);
+
+/** A copy; with new ids the channels of one colour key still share theirs. */
+export function cloneAnimations(input: {
+  animations: Animations;
+  shouldRegenerateKeyframeIds?: boolean;
+}): Animations {
+  const { animations, shouldRegenerateKeyframeIds = false } = input;
+  if (!animations) return undefined;
+  const entries = Object.entries(animations).map(([path, data]): [PropertyPath, ChannelData | undefined] => {
+    const firstKeys: readonly Key[] = getChannelsFromData({ data })[0]?.keys ?? [];
+    const ids = new Map(firstKeys.map(({ id }) => [id, shouldRegenerateKeyframeIds ? generateUUID() : id]));
+    const copy = getChannelEntriesFromData({ data }).reduce<ChannelData | undefined>(
+      (result, [component, channel]) => {
+        const keys = (channel.keys as readonly Key[]).map((key) => ({
+          ...key,
+          id: ids.get(key.id) ?? key.id,
+        }));
+        return withComponentChannel(
+          result,
+          component,
+          normalizeChannel({ channel: withKeys(channel, keys) }),
+        );
+      },
+      undefined,
+    );
+    return [path, copy];
+  });
+  return pruneAnimations(entries);
+}

@@ -1,0 +1,176 @@
+/** Cutting keyframes together with their clip: both halves go on showing what the whole one showed. */
+import { generateUUID } from '../../lib/uuid.ts';
+import { roundMediaTime } from '../time/media-time.ts';
+import type { MediaTime } from '../time/types.ts';
+import { getSegmentHandles, solveBezierProgressForTime } from './bezier.ts';
+import {
+  getChannelEntriesFromData,
+  getChannelsFromData,
+  getChannelValueAtTime,
+  isScalarChannel,
+  normalizeDiscreteChannel,
+  normalizeScalarChannel,
+} from './channels.ts';
+import { pruneAnimations, withComponentChannel } from './keyframes.ts';
+import type {
+  ChannelData,
+  DiscreteChannel,
+  ElementAnimations,
+  KeyframeHandle,
+  LeafChannel,
+  PropertyPath,
+  ScalarChannel,
+  ScalarKeyframe,
+} from './types.ts';
+
+interface Cut {
+  readonly time: MediaTime;
+  /** Ids of the keys at the cut, shared by the channels of a path; without them the halves keep only old keys. */
+  readonly boundaryIds: { readonly left: string; readonly right: string } | null;
+}
+
+interface Halves<Data> {
+  readonly left: Data;
+  readonly right: Data;
+}
+
+const earlier = <Key extends { readonly time: MediaTime }>(key: Key, time: MediaTime): Key => ({
+  ...key,
+  time: key.time - time,
+});
+
+const between = (a: { x: number; y: number }, b: { x: number; y: number }, share: number) => ({
+  x: a.x + (b.x - a.x) * share,
+  y: a.y + (b.y - a.y) * share,
+});
+
+const handleFrom = (key: { x: number; y: number }, end: { x: number; y: number }): KeyframeHandle => ({
+  dt: roundMediaTime({ time: end.x - key.x }),
+  dv: end.y - key.y,
+});
+
+/** De Casteljau's construction: the handles that make two curves run on the path of the one they replace. */
+function divideCurve(leftKey: ScalarKeyframe, rightKey: ScalarKeyframe, time: MediaTime) {
+  const share = solveBezierProgressForTime({ time, leftKey, rightKey });
+  const { outgoing, incoming } = getSegmentHandles({ leftKey, rightKey });
+  const start = { x: leftKey.time, y: leftKey.value };
+  const end = { x: rightKey.time, y: rightKey.value };
+  const startHandle = { x: start.x + outgoing.dt, y: start.y + outgoing.dv };
+  const endHandle = { x: end.x + incoming.dt, y: end.y + incoming.dv };
+  const middle = between(startHandle, endHandle, share);
+  const first = between(start, startHandle, share);
+  const last = between(endHandle, end, share);
+  const before = between(first, middle, share);
+  const after = between(middle, last, share);
+  const cut = between(before, after, share);
+  return {
+    start: handleFrom(start, first),
+    intoCut: handleFrom(cut, before),
+    outOfCut: handleFrom(cut, after),
+    end: handleFrom(end, last),
+  };
+}
+
+function splitScalarChannel(channel: ScalarChannel, { time, boundaryIds }: Cut): Halves<ScalarChannel> {
+  const { keys } = normalizeScalarChannel({ channel });
+  const left = keys.filter((key) => key.time <= time);
+  const right = keys.filter((key) => key.time >= time);
+  const leftKey = left.at(-1);
+  const rightKey = right[0];
+  const halves = (leftKeys: ScalarKeyframe[], rightKeys: ScalarKeyframe[]): Halves<ScalarChannel> => ({
+    left: normalizeScalarChannel({ channel: { ...channel, keys: leftKeys } }),
+    right: normalizeScalarChannel({
+      channel: { ...channel, keys: rightKeys.map((key) => earlier(key, time)) },
+    }),
+  });
+  if (!boundaryIds || leftKey?.time === time) return halves(left, right);
+
+  const value = getChannelValueAtTime({ channel, time, fallbackValue: 0 });
+  const boundary = { time, value, tangentMode: 'flat', segmentToNext: 'linear' } as const;
+  const leftBoundary: ScalarKeyframe = { ...boundary, id: boundaryIds.left };
+  const rightBoundary: ScalarKeyframe = { ...boundary, id: boundaryIds.right };
+  // Beyond the keys their nearest value holds: the half without keys would fall back to the base value.
+  if (!leftKey) return halves([leftBoundary], right);
+  if (!rightKey) return halves(left, [rightBoundary]);
+
+  const { segmentToNext, tangentMode } = leftKey;
+  if (segmentToNext !== 'bezier') {
+    return halves([...left, leftBoundary], [{ ...rightBoundary, segmentToNext }, ...right]);
+  }
+  const curve = divideCurve(leftKey, rightKey, time);
+  const shape = { segmentToNext, tangentMode };
+  return halves(
+    [
+      ...left.slice(0, -1),
+      { ...leftKey, rightHandle: curve.start },
+      { ...leftBoundary, ...shape, leftHandle: curve.intoCut },
+    ],
+    [
+      { ...rightBoundary, ...shape, rightHandle: curve.outOfCut },
+      { ...rightKey, leftHandle: curve.end },
+      ...right.slice(1),
+    ],
+  );
+}
+
+function splitDiscreteChannel(channel: DiscreteChannel, { time, boundaryIds }: Cut): Halves<DiscreteChannel> {
+  const { keys } = normalizeDiscreteChannel({ channel });
+  const left = keys.filter((key) => key.time <= time);
+  const right = keys.filter((key) => key.time >= time);
+  const shown = left.at(-1);
+  // Before its first key a discrete value is the base value, and so it stays in both halves.
+  if (boundaryIds && shown && shown.time < time) {
+    left.push({ id: boundaryIds.left, time, value: shown.value });
+    right.unshift({ id: boundaryIds.right, time, value: shown.value });
+  }
+  return { left: { keys: left }, right: { keys: right.map((key) => earlier(key, time)) } };
+}
+
+const splitChannel = (channel: LeafChannel, cut: Cut): Halves<LeafChannel> =>
+  isScalarChannel(channel) ? splitScalarChannel(channel, cut) : splitDiscreteChannel(channel, cut);
+
+export function splitAnimationsAtTime(input: {
+  animations: ElementAnimations | undefined;
+  /** Counts from the element's start. */
+  splitTime: MediaTime;
+  /** Whether both halves get a key at the cut. */
+  shouldIncludeSplitBoundary?: boolean;
+}): { leftAnimations: ElementAnimations | undefined; rightAnimations: ElementAnimations | undefined } {
+  const { animations = {}, splitTime: time, shouldIncludeSplitBoundary = true } = input;
+  const split = Object.entries(animations).map(
+    ([path, data]): Halves<[PropertyPath, ChannelData | undefined]> => {
+      const cut: Cut = {
+        time,
+        boundaryIds: shouldIncludeSplitBoundary ? { left: generateUUID(), right: generateUUID() } : null,
+      };
+      const halves = getChannelEntriesFromData({ data }).reduce<Halves<ChannelData | undefined>>(
+        (result, [component, channel]) => {
+          const { left, right } = splitChannel(channel, cut);
+          return {
+            left: withComponentChannel(result.left, component, left),
+            right: withComponentChannel(result.right, component, right),
+          };
+        },
+        { left: undefined, right: undefined },
+      );
+      return { left: [path, halves.left], right: [path, halves.right] };
+    },
+  );
+  return {
+    leftAnimations: pruneAnimations(split.map(({ left }) => left)),
+    rightAnimations: pruneAnimations(split.map(({ right }) => right)),
+  };
+}
+
+/** The animations of a clip that now ends at the duration; the same record when all its keys lie within. */
+export function clampAnimationsToDuration(input: {
+  animations: ElementAnimations | undefined;
+  duration: MediaTime;
+}): ElementAnimations | undefined {
+  const { animations, duration } = input;
+  if (!animations || duration <= 0) return undefined;
+  const isCut = Object.values(animations)
+    .flatMap((data) => getChannelsFromData({ data }))
+    .some(({ keys }) => keys.some(({ time }) => time > duration));
+  return isCut ? splitAnimationsAtTime({ animations, splitTime: duration }).leftAnimations : animations;
+}
