@@ -1,0 +1,50 @@
+import { clampAnimationsToDuration } from '../animation/split.ts';
+import { maxMediaTime, roundMediaTime, ZERO_MEDIA_TIME } from '../time/media-time.ts';
+import { isRetimableElement } from './kinds.ts';
+import { buildConstantRetime, getSourceSpanAtClipTime, getTimelineDurationForSourceSpan } from './retime.ts';
+import type { ElementUpdates, RetimableElement, TrackElement } from './types.ts';
+
+const getSourceLength = ({
+  sourceDuration,
+  trimStart,
+  duration,
+  retime,
+  trimEnd,
+}: RetimableElement): number =>
+  sourceDuration ?? trimStart + getSourceSpanAtClipTime({ clipTime: duration, retime }) + trimEnd;
+
+/** The clip goes on showing the same part of its source, in more or less time. */
+function changeSpeed(before: RetimableElement, after: RetimableElement): RetimableElement {
+  const retime = after.retime && buildConstantRetime(after.retime);
+  const sourceSpan = getSourceLength(before) - after.trimStart - after.trimEnd;
+  const duration = roundMediaTime({ time: getTimelineDurationForSourceSpan({ sourceSpan, retime }) });
+  return { ...after, retime, duration };
+}
+
+const withoutUndefined = <Fields extends object>(fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields;
+
+/**
+ * Lays new values over a clip and keeps it consistent: a new speed changes the duration, a new duration cuts the
+ * keyframes, and no clip starts before 0. `params` holds only the values to change; a field given as undefined is
+ * cleared.
+ */
+export function applyElementUpdate({
+  element,
+  patch,
+}: {
+  element: TrackElement;
+  patch: ElementUpdates;
+}): TrackElement {
+  const params = { ...element.params, ...patch.params };
+  const merged = { ...element, ...patch, params } as TrackElement;
+  const hasNewSpeed = 'retime' in patch && isRetimableElement(element) && isRetimableElement(merged);
+  const updated = hasNewSpeed ? changeSpeed(element, merged) : merged;
+  const { animations, duration, startTime } = updated;
+  const hasNewDuration = hasNewSpeed || 'duration' in patch;
+  return withoutUndefined({
+    ...updated,
+    startTime: maxMediaTime({ a: startTime, b: ZERO_MEDIA_TIME }),
+    animations: hasNewDuration ? clampAnimationsToDuration({ animations, duration }) : animations,
+  });
+}
