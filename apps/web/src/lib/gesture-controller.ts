@@ -117,11 +117,11 @@ interface Hosted {
  * is read with `useGestureView`, in as small a component as possible.
  */
 export function useGestureController<Inputs, Controller extends Hosted>(
-  create: (inputs: Holder<Inputs>) => Controller,
+  Gesture: new (inputs: Holder<Inputs>) => Controller,
   inputs: Inputs,
 ): Controller {
   const holder = useCommittedRef(inputs);
-  const [controller] = useState(() => create(holder));
+  const [controller] = useState(() => new Gesture(holder));
   const isCancellable = useGestureView(controller, () => controller.isCancellable);
   useEffect(
     () => (isCancellable ? registerCanceller({ fn: controller.cancel }) : undefined),

@@ -1,0 +1,26 @@
+import { Check, Minus } from 'lucide-react';
+import { Checkbox as Primitive } from 'radix-ui';
+import type { ComponentProps } from 'react';
+import { cn } from '../lib/cn.ts';
+import { useFieldName } from './field-name.ts';
+
+/** `checked` is true, false or "indeterminate" (half-ticked). */
+export const Checkbox = ({ className, ...props }: ComponentProps<typeof Primitive.Root>) => (
+  <Primitive.Root
+    {...useFieldName(props)}
+    className={cn(
+      'peer group size-4 shrink-0 cursor-pointer rounded-sm border border-muted-foreground/50 bg-background outline-none',
+      'focus-visible:ring-2 focus-visible:ring-ring/70 disabled:cursor-not-allowed disabled:opacity-50',
+      'data-[state=unchecked]:hover:border-muted-foreground',
+      'data-[state=checked]:border-primary data-[state=checked]:bg-primary data-[state=checked]:text-primary-foreground',
+      'data-[state=indeterminate]:border-primary data-[state=indeterminate]:bg-primary data-[state=indeterminate]:text-primary-foreground',
+      className,
+    )}
+    {...props}
+  >
+    <Primitive.Indicator className="-m-px flex size-4 items-center justify-center">
+      <Check className="hidden size-4 group-data-[state=checked]:block" strokeWidth={2.5} />
+      <Minus className="hidden size-4 group-data-[state=indeterminate]:block" strokeWidth={2.5} />
+    </Primitive.Indicator>
+  </Primitive.Root>
+);

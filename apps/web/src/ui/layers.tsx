@@ -1,0 +1,39 @@
+import { createContext, type ReactNode, useContext } from 'react';
+
+/**
+ * What lies over what, from the bottom up:
+ *
+ *     page  <  menus, popovers, tooltips  <  dialogs and sheets  <  the same, opened inside one  <  toasts
+ */
+const IsInDialog = createContext(false);
+
+export const DialogLayer = ({ children }: { children: ReactNode }) => (
+  <IsInDialog value={true}>{children}</IsInDialog>
+);
+
+/** The layer of a floating panel, as a class name. */
+export const useFloatingLayer = (): string => (useContext(IsInDialog) ? 'z-260' : 'z-50');
+
+/** For the panel of a dialog: a press on a toast is not a press outside, which would close the dialog. */
+export function keepOpenForToasts(event: CustomEvent<{ originalEvent: Event }>): void {
+  const pressed = event.detail.originalEvent.target;
+  if (pressed instanceof Element && pressed.closest('[data-sonner-toaster]')) event.preventDefault();
+}
+
+/** For `onOpenAutoFocus`: the panel itself takes the focus, none of its controls. */
+export function focusPanel(event: Event): void {
+  event.preventDefault();
+  (event.currentTarget as HTMLElement).focus();
+}
+
+/** For `onOpenAutoFocus` of a panel that leaves the focus where it is, unless it was opened by keyboard. */
+export function focusPanelFromKeyboard(event: Event): void {
+  event.preventDefault();
+  if (document.activeElement?.matches(':focus-visible')) (event.currentTarget as HTMLElement).focus();
+}
+
+/** For `onCloseAutoFocus`: the focus stays where it is. */
+export function leaveFocus(event: Event): void {
+  event.preventDefault();
+  event.stopPropagation();
+}

@@ -1,0 +1,6 @@
+import type { ComponentProps } from 'react';
+import { cn } from '../lib/cn.ts';
+
+export const ScrollArea = ({ className, ...props }: ComponentProps<'div'>) => (
+  <div className={cn('scrollbar-thin overflow-auto', className)} {...props} />
+);
