@@ -1,3 +1,4 @@
+import type { ParamValue } from '../params/types.ts';
 import type { MediaTime } from '../time/types.ts';
 
 /** Address of one animatable value: "opacity", "params.fill", "effects.ID.params.intensity". */
@@ -76,4 +77,15 @@ export interface KeyframeCurvePatch {
   readonly rightHandle?: KeyframeHandle | null;
   readonly segmentToNext?: KeyframeSegment;
   readonly tangentMode?: string;
+}
+
+/** One keyframe as the timeline lists it. */
+export interface ElementKeyframe {
+  readonly propertyPath: PropertyPath;
+  readonly id: string;
+  readonly time: MediaTime;
+  /** What the path shows at the key: for a colour its hex text. */
+  readonly value: ParamValue;
+  /** How the value runs on from here. */
+  readonly interpolation: KeyframeInterpolation;
 }

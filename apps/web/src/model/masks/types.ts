@@ -1,5 +1,5 @@
 import type { DrawingContext } from '../graphics/types.ts';
-import type { ElementParams } from '../params/types.ts';
+import type { ElementParams, ParamDefinition } from '../params/types.ts';
 
 export interface MaskInstance {
   readonly id: string;
@@ -38,4 +38,17 @@ export type MaskStrokeRenderer =
 export interface MaskRenderer {
   readonly body: MaskBodyRenderer;
   readonly stroke?: MaskStrokeRenderer;
+}
+
+export interface MaskDefinition {
+  readonly type: string;
+  readonly name: string;
+  readonly params: readonly ParamDefinition[];
+  readonly renderer: MaskRenderer;
+  /** Only a false answer leaves the element unmasked: a text mask without text, an open path. */
+  readonly isActive?: (params: ElementParams) => boolean;
+  /** A new mask that suits an element of this size. */
+  readonly buildDefault: (input: {
+    elementSize?: { readonly width: number; readonly height: number };
+  }) => Omit<MaskInstance, 'id'>;
 }
