@@ -21,6 +21,8 @@ export default defineConfig({
       },
       {
         plugins: [assembly(), tailwindcss()],
+        // Found only while tests run, a package would reload them midway.
+        optimizeDeps: { include: ['mediabunny', '@soundtouchjs/core'] },
         test: {
           name: 'browser',
           include: ['{apps,frontend}/**/*.browser.test.{ts,tsx}'],

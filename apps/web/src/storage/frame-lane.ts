@@ -45,7 +45,7 @@ export class FrameLane {
   frameAt(time: number): Promise<DecodedVideoFrame | null> {
     const request = ++this.#requests;
     const answer = this.#tail.then(async () => {
-      const overtaken = request !== this.#requests;
+      const overtaken = request !== this.#requests && this.#current !== null;
       return overtaken || (await this.#moveTo(time + ROUNDING_SECONDS)) ? this.#lend() : null;
     });
     this.#tail = answer.catch(() => {});

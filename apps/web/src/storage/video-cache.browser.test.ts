@@ -1,0 +1,73 @@
+import { afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { filmFile, readNumber, soundFile, toneBuffer } from '../../testing/media.ts';
+import { VideoCache } from './video-cache.ts';
+
+let film: File;
+let cache = new VideoCache();
+const FPS = 25;
+
+beforeAll(async () => {
+  film = await filmFile({ frames: 150, fps: FPS, keyFrameInterval: 1 });
+});
+
+afterEach(() => {
+  cache.clearAll();
+  cache = new VideoCache();
+});
+
+const readerOf =
+  (file = film) =>
+  async (time: number) => {
+    const frame = await cache.getFrameAt({ mediaId: 'film', file, time, requesterId: 'clip' });
+    return frame && readNumber(frame.canvas);
+  };
+
+describe('the frame cache', () => {
+  it('shows each frame from its start until the next one begins, forwards, in jumps and past the end', async () => {
+    const read = readerOf();
+    const frames = [0, 1, 2, 3, 3, 10, 11, 140, 20, 21, 0, 149];
+    for (const frame of frames) {
+      expect(await read(frame / FPS)).toBe(frame);
+      expect(await read((frame + 0.9) / FPS)).toBe(frame);
+    }
+    expect(await read(60)).toBe(149);
+    expect(await read(60)).toBe(149);
+  });
+
+  it('finds every frame of a film whose times are whole milliseconds', async () => {
+    const file = await filmFile({ frames: 30, fps: 30, codec: 'vp8' });
+    const read = readerOf(file);
+    for (let frame = 0; frame < 30; frame++) expect(await read(frame / 30)).toBe(frame);
+  });
+
+  it('stays on a frame through a gap', async () => {
+    const file = await filmFile({ frames: 4, timestamps: [0, 0.1, 2.5, 2.6] });
+    const read = readerOf(file);
+    expect([await read(0.05), await read(0.5), await read(2.4), await read(2.5)]).toEqual([0, 1, 1, 2]);
+  });
+
+  it('decodes only the first and the last of many waiting requests', async () => {
+    const read = readerOf();
+    expect(await Promise.all([read(0), read(3), read(4), read(5)])).toEqual([0, 0, 0, 125]);
+  });
+
+  it('gives each reader frames of its own, which stay until the next but one', async () => {
+    const frameOf = (requesterId: string, frame: number) =>
+      cache.getFrameAt({ mediaId: 'film', file: film, time: frame / FPS, requesterId });
+    const [a, b] = await Promise.all([frameOf('a', 10), frameOf('b', 60)]);
+    await Promise.all([frameOf('a', 11), frameOf('b', 61)]);
+    const numbers = [a, b].map((frame) => frame?.videoFrame && readNumber(frame.videoFrame));
+    expect(numbers).toEqual([10, 60]);
+    expect(cache.getStats()).toEqual({ totalSinks: 2, activeSinks: 2, cachedFrames: 2 });
+    cache.clearVideo({ mediaId: 'film' });
+    expect(cache.getStats().totalSinks).toBe(0);
+    expect(await readerOf()(1)).toBe(25);
+  });
+
+  it('says why a file shows nothing, each time it is asked', async () => {
+    const file = await soundFile(toneBuffer({ frequencies: [440] }));
+    const read = readerOf(file);
+    await expect(read(0)).rejects.toThrow('No video track found');
+    await expect(read(0)).rejects.toThrow('No video track found');
+  });
+});
