@@ -50,9 +50,7 @@ function buildRow(
 const getKeys = (data: ChannelData | undefined): Key[] =>
   getChannelEntriesFromData({ data }).flatMap(([, channel]): readonly Key[] => channel.keys);
 
-export const getElementKeyframes = (input: {
-  animations: ElementAnimations | undefined;
-}): ElementKeyframe[] =>
+export const getElementKeyframes = (input: { animations?: ElementAnimations }): ElementKeyframe[] =>
   Object.entries(input.animations ?? {})
     .filter(([path]) => isAnimationStorageKey({ key: path }) && isAnimationPath(path))
     .flatMap(([path, data]) => {
