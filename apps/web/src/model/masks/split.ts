@@ -1,0 +1,118 @@
+import type { ElementParams } from '../params/types.ts';
+import type { MaskRenderer } from './types.ts';
+
+interface Point {
+  readonly x: number;
+  readonly y: number;
+}
+
+interface SplitBox {
+  readonly resolvedParams: ElementParams;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Smallest area that is worth filling, in square pixels. */
+const MIN_AREA = 0.5;
+
+const withoutDust = (value: number) => (Math.abs(value) < 1e-10 ? 0 : value);
+
+/** The dividing line: a point on it, and the direction of the side that stays visible. */
+function readLine({ resolvedParams, width, height }: SplitBox): { point: Point; normal: Point } {
+  const angle = (Number(resolvedParams.rotation ?? 0) * Math.PI) / 180;
+  return {
+    point: {
+      x: width * (0.5 + Number(resolvedParams.centerX ?? 0)),
+      y: height * (0.5 + Number(resolvedParams.centerY ?? 0)),
+    },
+    normal: { x: withoutDust(Math.cos(angle)), y: withoutDust(Math.sin(angle)) },
+  };
+}
+
+interface Edge {
+  readonly end: Point;
+  readonly isStartKept: boolean;
+  readonly isEndKept: boolean;
+  /** Where the line crosses the edge. */
+  readonly crossing: Point | undefined;
+}
+
+/** The box's edges, clockwise from the top left. */
+function listEdges(box: SplitBox): Edge[] {
+  const { point, normal } = readLine(box);
+  const { width, height } = box;
+  const corners = [
+    { x: 0, y: 0 },
+    { x: width, y: 0 },
+    { x: width, y: height },
+    { x: 0, y: height },
+  ];
+  const distance = ({ x, y }: Point) => (x - point.x) * normal.x + (y - point.y) * normal.y;
+  return corners.map((start, index) => {
+    const end = corners[(index + 1) % corners.length] ?? start;
+    const [from, to] = [distance(start), distance(end)];
+    const share = from / (from - to);
+    const crosses = Math.abs(from - to) >= 1e-10 && share >= 0 && share <= 1;
+    return {
+      end,
+      isStartKept: from >= 0,
+      isEndKept: to >= 0,
+      crossing: crosses
+        ? { x: start.x + (end.x - start.x) * share, y: start.y + (end.y - start.y) * share }
+        : undefined,
+    };
+  });
+}
+
+function areaOf(points: readonly Point[]): number {
+  const doubled = points.reduce((sum, { x, y }, index) => {
+    const next = points[(index + 1) % points.length] ?? { x, y };
+    return sum + x * next.y - next.x * y;
+  }, 0);
+  return Math.abs(doubled) / 2;
+}
+
+/** The part of the box on the visible side. */
+export function listKeptCorners(box: SplitBox): Point[] {
+  const points = listEdges(box).flatMap(({ end, isStartKept, isEndKept, crossing }) => [
+    ...(isStartKept !== isEndKept && crossing ? [crossing] : []),
+    ...(isEndKept ? [end] : []),
+  ]);
+  return points.length >= 3 && areaOf(points) >= MIN_AREA ? points : [];
+}
+
+/** The two ends of the line within the box; none when it misses the box. */
+export function listLineEnds(box: SplitBox): Point[] {
+  const ends: Point[] = [];
+  for (const { crossing } of listEdges(box)) {
+    const isNew = ends.every(
+      ({ x, y }) => !crossing || Math.abs(x - crossing.x) >= 1e-6 || Math.abs(y - crossing.y) >= 1e-6,
+    );
+    if (crossing && isNew) ends.push(crossing);
+  }
+  return ends.length === 2 ? ends : [];
+}
+
+function pathThrough(points: readonly Point[]): Path2D {
+  const path = new Path2D();
+  for (const { x, y } of points) path.lineTo(x, y);
+  return path;
+}
+
+/** Keeps what lies on one side of a line. Wipes are drawn with it as well. */
+export const splitMaskRenderer: MaskRenderer = {
+  body: {
+    kind: 'drawWithFeather',
+    drawWithFeather: ({ ctx, feather, ...box }) => {
+      const { point, normal } = readLine(box);
+      const [x, y] = [(normal.x * feather) / 2, (normal.y * feather) / 2];
+      const edge = ctx.createLinearGradient(point.x - x, point.y - y, point.x + x, point.y + y);
+      edge.addColorStop(0, 'rgba(255,255,255,0)');
+      edge.addColorStop(1, 'white');
+      ctx.fillStyle = edge;
+      ctx.fillRect(0, 0, box.width, box.height);
+    },
+    opaqueFastPath: { buildPath: (box) => pathThrough(listKeptCorners(box)) },
+  },
+  stroke: { kind: 'strokeFromPath', buildStrokePath: (box) => pathThrough(listLineEnds(box)) },
+};

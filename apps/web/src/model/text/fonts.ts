@@ -1,0 +1,177 @@
+/** Web fonts of the page. Until a family is there, its text is drawn in the generic sans-serif font. */
+import { withBasePath } from '../../lib/base-path.ts';
+import { quoteFontFamily, type TextLayoutParams } from './layout.ts';
+
+/** Never downloaded. */
+export const SYSTEM_FONTS: ReadonlySet<string> = new Set([
+  'Arial',
+  'Helvetica',
+  'Times New Roman',
+  'Courier New',
+  'Verdana',
+  'Georgia',
+  'monospace',
+  'sans-serif',
+  'serif',
+]);
+
+export interface RecommendedFont {
+  readonly family: string;
+  /** Shown beside the family. */
+  readonly note: string;
+  readonly weights: readonly number[];
+  /** The font comes with the editor; others come from the stylesheet service. */
+  readonly stylesheet?: () => Promise<string>;
+}
+
+/** One file per range of characters, for all weights. The package gives its variable font a name of its own. */
+async function pretendardStylesheet(): Promise<string> {
+  const { default: css } = await import(
+    'pretendard/dist/web/variable/pretendardvariable-dynamic-subset.css?inline'
+  );
+  return css.replaceAll('Pretendard Variable', 'Pretendard');
+}
+
+export const RECOMMENDED_FONTS: readonly RecommendedFont[] = [
+  {
+    family: 'Pretendard',
+    note: '본문·자막 기본',
+    weights: [400, 500, 700],
+    stylesheet: pretendardStylesheet,
+  },
+  { family: 'Noto Sans KR', note: '본문', weights: [400, 700] },
+  { family: 'Nanum Gothic', note: '본문', weights: [400, 700] },
+  { family: 'Nanum Myeongjo', note: '명조·내레이션', weights: [400, 700] },
+  { family: 'Black Han Sans', note: '두꺼운 제목', weights: [400] },
+];
+
+export const recommendedFont = ({ family }: { family: string }): RecommendedFont | undefined =>
+  RECOMMENDED_FONTS.find((font) => font.family === family);
+
+export function pickerFontNames({ current }: { current?: string } = {}): string[] {
+  const names = RECOMMENDED_FONTS.map(({ family }) => family);
+  return current && !names.includes(current) ? [...names, current] : names;
+}
+
+/** A font that takes longer is left for later: nobody waits for a network that doesn't answer. */
+const PATIENCE_MS = 5000;
+
+/** Whether it ended well, and in time. */
+function endsWell(work: Promise<unknown>): Promise<boolean> {
+  let timer: ReturnType<typeof setTimeout>;
+  const patience = new Promise<boolean>((resolve) => {
+    timer = setTimeout(resolve, PATIENCE_MS, false);
+  });
+  const outcome = work.then(
+    () => true,
+    () => false,
+  );
+  return Promise.race([outcome, patience]).finally(() => clearTimeout(timer));
+}
+
+/** The service's stylesheet for a family; it is asked like "…/css2?family=Noto+Sans+KR:wght@400;700&display=swap". */
+function serviceAddress(family: string, weights: readonly number[]): string | null {
+  const service: string | undefined = import.meta.env?.TAVO_PUBLIC_FONT_SERVICE;
+  if (!service) return null;
+  const name = family.split(' ').map(encodeURIComponent).join('+');
+  return `${service.replace(/\/$/, '')}/css2?family=${name}:wght@${weights.join(';')}&display=swap`;
+}
+
+const stylesheets = new Map<string, Promise<void>>();
+
+/** Ends when the stylesheet is there or has failed; either way the family is not asked for again. */
+function attachStylesheet(family: string, weights: readonly number[]): Promise<void> {
+  const known = stylesheets.get(family);
+  if (known) return known;
+  const own = recommendedFont({ family })?.stylesheet;
+  const address = serviceAddress(family, weights);
+  const attached = own
+    ? own().then((css) => {
+        document.head.append(Object.assign(document.createElement('style'), { textContent: css }));
+      })
+    : new Promise<void>((resolve) => {
+        if (!address) return resolve();
+        const link = Object.assign(document.createElement('link'), { rel: 'stylesheet', href: address });
+        link.onload = () => resolve();
+        link.onerror = () => resolve();
+        document.head.append(link);
+      });
+  stylesheets.set(family, attached);
+  return attached;
+}
+
+const loadedFamilies = new Set<string>();
+
+/** Never fails: tells whether the family can be used now. */
+export async function loadFullFont(input: { family: string; weights?: readonly number[] }): Promise<boolean> {
+  const { family, weights = [400, 700] } = input;
+  if (loadedFamilies.has(family)) return true;
+  if (typeof document === 'undefined') return false;
+  const faces = attachStylesheet(family, weights).then(() =>
+    Promise.all(weights.map((weight) => document.fonts.load(`${weight} 16px ${quoteFontFamily(family)}`))),
+  );
+  const isLoaded = await endsWell(faces);
+  if (isLoaded) loadedFamilies.add(family);
+  return isLoaded;
+}
+
+/** Ends when every family is there or has been given up; never fails. */
+export async function loadFonts({ families }: { families: readonly string[] }): Promise<void> {
+  const wanted = families.filter((family) => !SYSTEM_FONTS.has(family));
+  await Promise.all(wanted.map((family) => loadFullFont({ family })));
+}
+
+const faceOf = ({ fontFamily, fontStyle = 'normal', fontWeight = 'normal' }: TextLayoutParams) =>
+  `${fontStyle} ${fontWeight} 16px ${quoteFontFamily(fontFamily)}`;
+
+/** Whether a text would be drawn in its own font now. */
+export const isTextFontReady = ({ text }: { text: TextLayoutParams }): boolean =>
+  document.fonts.check(faceOf(text), text.content);
+
+const texts = new Map<string, Promise<unknown>>();
+const slowFaces = new Set<string>();
+
+/**
+ * Waits for the files that hold a text's characters, once for each text and face. Fonts come in ranges of characters,
+ * and a canvas does not wait for them: it would draw the first frames in the fallback font.
+ */
+export async function loadTextFont({ text }: { text: TextLayoutParams }): Promise<void> {
+  const { content, fontFamily: family } = text;
+  if (SYSTEM_FONTS.has(family) || typeof document === 'undefined') return;
+  const face = faceOf(text);
+  const key = `${face} ${content}`;
+  const loading =
+    texts.get(key) ??
+    endsWell(attachStylesheet(family, [400, 700]).then(() => document.fonts.load(face, content))).then(
+      (isLoaded) => {
+        if (!isLoaded) slowFaces.add(face);
+      },
+    );
+  texts.set(key, loading);
+  // A face that let one text wait in vain does not hold up the next: typing would stall at every key.
+  if (!slowFaces.has(face)) await loading;
+}
+
+interface FontAtlas {
+  /** By family; "ch" is the number of the picture that shows it. */
+  readonly fonts: Readonly<Record<string, { readonly ch: number }>>;
+}
+
+let atlas: Promise<FontAtlas | undefined> | undefined;
+
+/** Fetches the pictures of font names ahead of time; gives nothing when there are none. */
+export function loadFontAtlas(): Promise<FontAtlas | undefined> {
+  atlas ??= fetchFontAtlas().catch(() => undefined);
+  return atlas;
+}
+
+async function fetchFontAtlas(): Promise<FontAtlas | undefined> {
+  const response = await fetch(withBasePath('/fonts/font-atlas.json'));
+  if (!response.ok) return undefined;
+  const loaded: FontAtlas = await response.json();
+  const chunks = Math.max(-1, ...Object.values(loaded.fonts).map(({ ch }) => ch));
+  for (let index = 0; index <= chunks; index++) {
+    new Image().src = withBasePath(`/fonts/font-chunk-${index}.avif`);
+  }
+  return loaded;
+}
