@@ -1,4 +1,24 @@
 export {
+  applyEffectPasses,
+  applyMaskFeather,
+  canPassToEncoder,
+  captureFrame,
+  getCompositorCanvas,
+  getLastFrameProfile,
+  initCompositor,
+  initializeGpu,
+  type ListedPass,
+  onGpuRestored,
+  type ProfileEntry,
+  preparePicture,
+  releaseTexture,
+  renderFrame,
+  resizeCompositor,
+  uploadTexture,
+} from './compositor.ts';
+export type { Box, FrameTime, Pixels, Size } from './compositor-types.ts';
+export type { EffectPass } from './frame.ts';
+export {
   formatTimecode,
   lastFrameTime,
   mediaTimeFromSeconds,

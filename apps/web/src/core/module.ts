@@ -11,6 +11,11 @@ export interface CoreModule {
   lastFrameTime(duration: number, numerator: number, denominator: number): number;
   frameWithinSecond(time: number, numerator: number, denominator: number): number;
   timeOfFrame(second: number, frame: number, numerator: number, denominator: number): number;
+  reserve(byteLength: number): number;
+  blurPixels(width: number, height: number, sigmaX: number, sigmaY: number): void;
+  blurReduction(sigma: number): number;
+  remainingSigma(sigma: number, reduction: number): number;
+  planFrame(count: number, width: number, height: number): number;
 }
 
 function abort(_message: number, _file: number, line: number, column: number): never {
@@ -18,3 +23,9 @@ function abort(_message: number, _file: number, line: number, column: number): n
 }
 
 export const core = new WebAssembly.Instance(module, { env: { abort } }).exports as unknown as CoreModule;
+
+/** The block that callers and the module share. Use the view at once: the next call into the module may end it. */
+export function coreBlock(byteLength: number): Uint8ClampedArray<ArrayBuffer> {
+  const start = core.reserve(byteLength);
+  return new Uint8ClampedArray(core.memory.buffer as ArrayBuffer, start, byteLength);
+}

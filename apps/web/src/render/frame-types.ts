@@ -1,15 +1,15 @@
+import type { Box } from '../core/index.ts';
 import type { DrawingContext } from '../model/graphics/types.ts';
 
-export {
-  BLEND_MODES,
-  type BlendMode,
-  type EffectPassGroup,
-  type FrameDescriptor,
-  type FrameItem,
-  type LayerItem,
-  type LayerMask,
-  type LayerTransform,
-  type SceneEffectItem,
+export type {
+  BlendMode,
+  EffectPassGroup,
+  FrameDescriptor,
+  FrameItem,
+  LayerItem,
+  LayerMask,
+  LayerTransform,
+  SceneEffectItem,
 } from '../core/frame.ts';
 
 /** A decoded film frame stays open until the frame that shows it is composited. */
@@ -33,6 +33,8 @@ export interface RenderedTexture {
   readonly contentHash: string;
   readonly width: number;
   readonly height: number;
+  /** Whole pixels outside which nothing is painted: only this part is drawn, sent and composited. */
+  readonly box?: Box;
   /** Paints into a cleared context of that size. */
   readonly draw: (context: DrawingContext) => void;
 }

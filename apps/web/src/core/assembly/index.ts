@@ -8,3 +8,6 @@ export {
   frameWithinSecond,
   timeOfFrame,
 } from './time';
+export { reserve } from './block';
+export { blurPixels, blurReduction, remainingSigma } from './blur';
+export { planFrame } from './plan';

@@ -1,0 +1,45 @@
+import type { FrameDescriptor } from './frame.ts';
+
+/** Film pictures as bytes: opaque RGBA, rows from the top. */
+export interface Pixels extends Size {
+  readonly data: Uint8Array<ArrayBuffer>;
+}
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface Box extends Size {
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface TextureUpload extends Size {
+  readonly id: string;
+  readonly source: OffscreenCanvas | VideoFrame | Pixels;
+  /** The source shows only this part of the texture, the rest is clear. */
+  readonly box?: Box;
+}
+
+export interface FrameTime {
+  /** Microseconds. */
+  readonly timestamp: number;
+  readonly duration: number;
+}
+
+/** What draws frames: the GPU, or a plain canvas on machines without one. */
+export interface Compositor {
+  /** Shows the last frame that was drawn. */
+  readonly canvas: HTMLCanvasElement;
+  resize(size: Size): void;
+  /** Turns a film picture into what this compositor takes in fastest; null: it takes the picture itself. */
+  prepare(picture: VideoFrame): Promise<Pixels> | null;
+  upload(texture: TextureUpload): void;
+  release(id: string): void;
+  draw(frame: FrameDescriptor): void;
+  /** Whether a film picture may go to the encoder as it is, between frames that `capture` drew. */
+  canPass(picture: VideoFrame): boolean;
+  /** Draws for an encoder, which closes the result. Null gives the last frame once more. */
+  capture(frame: FrameDescriptor | null, time: FrameTime): VideoFrame;
+}

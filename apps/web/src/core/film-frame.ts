@@ -1,0 +1,27 @@
+import type { FrameTime, Size } from './compositor-types.ts';
+
+/**
+ * Encoders keep the range that a frame names: left alone, red, green and blue become a film in full range, which many
+ * players show wrongly. Named like this they become the usual kind, the one that most cameras write.
+ */
+const FILM_COLORS = { primaries: 'bt709', transfer: 'bt709', fullRange: false } as const;
+
+export const frameFromBytes = (
+  data: Uint8Array<ArrayBuffer> | Uint8ClampedArray<ArrayBuffer>,
+  size: Size,
+  time: FrameTime,
+): VideoFrame =>
+  new VideoFrame(data, {
+    format: 'RGBX',
+    codedWidth: size.width,
+    codedHeight: size.height,
+    colorSpace: { ...FILM_COLORS, matrix: 'rgb' },
+    ...time,
+  });
+
+/** Whether a decoded picture can stand beside such frames in one film without a jump in its colours. */
+export const hasFilmColors = ({ colorSpace }: VideoFrame): boolean =>
+  colorSpace.matrix === 'bt709' &&
+  colorSpace.primaries === FILM_COLORS.primaries &&
+  colorSpace.transfer === FILM_COLORS.transfer &&
+  colorSpace.fullRange === FILM_COLORS.fullRange;

@@ -1,0 +1,102 @@
+import type { Compositor, FrameTime, Pixels, Size, TextureUpload } from '../compositor-types.ts';
+import { frameFromBytes, hasFilmColors } from '../film-frame.ts';
+import type { FrameDescriptor } from '../frame.ts';
+import { GpuDevice } from './device.ts';
+import { FramePainter } from './painter.ts';
+import { type Target, targetOf } from './targets.ts';
+import { isOpaque, TextureStore } from './textures.ts';
+import { AS_BYTES, pixelsOf, type Transfer } from './transfer.ts';
+
+/** All that goes with a GPU context when it is lost. */
+function createStage(gl: WebGL2RenderingContext) {
+  const device = new GpuDevice(gl);
+  const textures = new TextureStore(device);
+  return { device, textures, painter: new FramePainter(device, textures) };
+}
+
+export class GpuCompositor implements Compositor {
+  readonly canvas = document.createElement('canvas');
+  transfer: Transfer = AS_BYTES;
+  readonly #gl: WebGL2RenderingContext;
+  #stage: ReturnType<typeof createStage>;
+  /** Where frames for an encoder are drawn, and the last of them. */
+  #target: Target | null = null;
+  #captured: Pixels = { width: 0, height: 0, data: new Uint8Array(0) };
+
+  /** `onRestored` hears when a lost GPU is back: it remembers no texture. */
+  constructor(onRestored: () => void) {
+    const gl = this.canvas.getContext('webgl2', {
+      antialias: false,
+      depth: false,
+      preserveDrawingBuffer: true,
+    });
+    if (!gl) throw new Error('This machine offers no WebGL2.');
+    this.#gl = gl;
+    this.#stage = createStage(gl);
+    // The browser gives a lost context back only to those who ask for it here.
+    this.canvas.addEventListener('webglcontextlost', (event) => event.preventDefault());
+    this.canvas.addEventListener('webglcontextrestored', () => {
+      this.#stage = createStage(gl);
+      this.#target = null;
+      onRestored();
+    });
+  }
+
+  resize({ width, height }: Size): void {
+    this.canvas.width = width;
+    this.canvas.height = height;
+  }
+
+  prepare(picture: VideoFrame): Promise<Pixels> | null {
+    const { width = 0, height = 0 } = picture.visibleRect ?? {};
+    const fits = Math.max(width, height) <= this.#stage.device.largestTexture;
+    return this.transfer.picturesAsBytes && fits && isOpaque(picture) ? pixelsOf(picture) : null;
+  }
+
+  upload(texture: TextureUpload): void {
+    this.#failWhenLost();
+    this.#stage.textures.upload(texture);
+  }
+
+  release(id: string): void {
+    this.#stage.textures.release(id);
+  }
+
+  draw(frame: FrameDescriptor): void {
+    this.#failWhenLost();
+    this.#stage.painter.paint(frame, null);
+  }
+
+  canPass(picture: VideoFrame): boolean {
+    return this.transfer.framesAsBytes && hasFilmColors(picture);
+  }
+
+  capture(frame: FrameDescriptor | null, time: FrameTime): VideoFrame {
+    this.#failWhenLost();
+    if (this.transfer.framesAsBytes) {
+      if (frame) this.#read(frame);
+      return frameFromBytes(this.#captured.data, this.#captured, time);
+    }
+    if (frame) this.draw(frame);
+    return new VideoFrame(this.canvas, { ...time });
+  }
+
+  /** Draws beside the canvas, so that the page goes on showing its own frame, and with the first row on top. */
+  #read(frame: FrameDescriptor): void {
+    const gl = this.#gl;
+    const { width, height } = frame;
+    this.#target = targetOf(gl, this.#target, width, height);
+    this.#stage.painter.paint(frame, this.#target);
+    if (this.#captured.width !== width || this.#captured.height !== height)
+      this.#captured = { width, height, data: new Uint8Array(width * height * 4) };
+    gl.bindFramebuffer(gl.FRAMEBUFFER, this.#target.framebuffer);
+    gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, this.#captured.data);
+    // Reading from a GPU that was lost meanwhile leaves the bytes as they were.
+    this.#failWhenLost();
+  }
+
+  #failWhenLost(): void {
+    if (this.#gl.isContextLost())
+      throw new Error('그래픽 장치와 연결이 끊겼어요. 잠시 뒤 다시 시도해 주세요.');
+  }
+}

@@ -1,0 +1,90 @@
+import { createCanvasSurface } from '../../lib/canvas-surface.ts';
+import type { Box, Size, TextureUpload } from '../compositor-types.ts';
+import { type TextureFacts, WHOLE } from '../frame-plan.ts';
+import type { GpuDevice } from './device.ts';
+import { PreparedPicture } from './picture.ts';
+import { deleteTarget, type Target, targetOf } from './targets.ts';
+import { giveBack } from './transfer.ts';
+
+export interface Texture extends TextureFacts {
+  readonly target: Target;
+  readonly prepared: PreparedPicture;
+  /** Tells apart what the texture has held. */
+  readonly version: number;
+}
+
+const partOf = (box: Box, { width, height }: Size): TextureFacts['part'] => ({
+  left: box.x / width,
+  top: box.y / height,
+  right: (box.x + box.width) / width,
+  bottom: (box.y + box.height) / height,
+});
+
+/** Film pictures whose format names no "A" have no transparent parts. */
+export const isOpaque = ({ format }: VideoFrame) => format !== null && !format.includes('A');
+
+function inSize(source: OffscreenCanvas | VideoFrame, size: Size): OffscreenCanvas | VideoFrame {
+  const [width, height] =
+    source instanceof VideoFrame
+      ? [source.displayWidth, source.displayHeight]
+      : [source.width, source.height];
+  if (width === size.width && height === size.height) return source;
+  const { canvas, context } = createCanvasSurface(size);
+  context.drawImage(source, 0, 0, size.width, size.height);
+  return canvas;
+}
+
+/** The pictures that the GPU holds, by their text ids. */
+export class TextureStore {
+  readonly #device: GpuDevice;
+  readonly #textures = new Map<string, Texture>();
+  #uploads = 0;
+
+  constructor(device: GpuDevice) {
+    this.#device = device;
+  }
+
+  get(id: string): Texture {
+    const texture = this.#textures.get(id);
+    if (!texture) throw new Error(`The texture "${id}" was never uploaded.`);
+    return texture;
+  }
+
+  upload({ id, source, width, height, box }: TextureUpload): void {
+    const { gl } = this.#device;
+    const isBytes = 'data' in source;
+    const size = isBytes ? source : this.#withinLimit(box ?? { width, height });
+    const old = this.#textures.get(id);
+    const target = targetOf(gl, old?.target ?? null, size.width, size.height);
+    gl.activeTexture(gl.TEXTURE0);
+    gl.bindTexture(gl.TEXTURE_2D, target.texture);
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, !isBytes);
+    const place = [gl.TEXTURE_2D, 0, 0, 0, size.width, size.height, gl.RGBA, gl.UNSIGNED_BYTE] as const;
+    if (isBytes) {
+      gl.texSubImage2D(...place, source.data);
+      giveBack(source);
+    } else gl.texSubImage2D(...place, inSize(source, size));
+    this.#textures.set(id, {
+      target,
+      width: size.width,
+      height: size.height,
+      prepared: old?.prepared ?? new PreparedPicture(this.#device),
+      version: ++this.#uploads,
+      part: box ? partOf(box, { width, height }) : WHOLE,
+      opaque: isBytes || (source instanceof VideoFrame && isOpaque(source)),
+    });
+  }
+
+  release(id: string): void {
+    const texture = this.#textures.get(id);
+    if (!texture) return;
+    texture.prepared.delete();
+    deleteTarget(this.#device.gl, texture.target);
+    this.#textures.delete(id);
+  }
+
+  #withinLimit({ width, height }: Size): Size {
+    const scale = Math.min(1, this.#device.largestTexture / Math.max(width, height));
+    return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+  }
+}
