@@ -22,7 +22,14 @@ export default defineConfig({
       {
         plugins: [assembly(), tailwindcss()],
         // Found only while tests run, a package would reload them midway.
-        optimizeDeps: { include: ['mediabunny', '@soundtouchjs/core'] },
+        optimizeDeps: {
+          include: [
+            ...['mediabunny', '@soundtouchjs/core', 'culori', 'zustand', 'zustand/middleware'],
+            ...['react', 'react/jsx-dev-runtime', 'react-dom', 'react-dom/client', 'wouter'],
+            ...['radix-ui', 'lucide-react', 'sonner', 'react-resizable-panels'],
+            ...['class-variance-authority', 'clsx', 'tailwind-merge'],
+          ],
+        },
         test: {
           name: 'browser',
           include: ['{apps,frontend}/**/*.browser.test.{ts,tsx}'],

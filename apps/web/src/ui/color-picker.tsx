@@ -255,7 +255,7 @@ export function ColorPicker({
   return (
     <div
       className={cn(
-        'flex h-7 min-w-0 flex-1 items-center gap-2 rounded-md border bg-accent px-[7.2px] transition-colors focus-within:border-primary',
+        'flex h-7 w-full min-w-0 items-center gap-2 rounded-md border bg-accent px-[7.2px] transition-colors focus-within:border-primary',
         className,
       )}
       {...props}
