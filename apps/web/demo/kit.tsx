@@ -83,7 +83,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '../src/ui/tabs.tsx';
 import { ThemeToggle } from '../src/ui/theme.tsx';
 import { Toaster } from '../src/ui/toaster.tsx';
 import { Tooltip, TooltipContent, TooltipProvider, TooltipTrigger } from '../src/ui/tooltip.tsx';
-import '../src/app/styles.css';
+import '../src/ui/styles.css';
 
 const Group = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className="flex flex-col gap-3 rounded-lg border bg-panel p-4" aria-label={title}>
