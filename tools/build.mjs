@@ -1,12 +1,43 @@
-/** Builds the editor, the Studio and the shell, then lays the editor into the application's resources. */
-import { cpSync, rmSync } from 'node:fs';
+/** Builds every part, then lays the editor into the application's resources. */
+import { cpSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 
+const EDITOR = 'desktop/resources/editor';
+const LOCK = 'node_modules/.building';
+
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
-const workspaces = ['apps/web', 'frontend', 'desktop', 'service'];
+await takeTurn();
+const workspaces = ['apps/web', 'frontend', 'service', 'desktop'];
 await Promise.all(
   workspaces.map((folder) => build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn' })),
 );
-rmSync('desktop/resources/editor', { recursive: true, force: true });
-cpSync('apps/web/out', 'desktop/resources/editor', { recursive: true });
+// Put in place at once: an application that runs meanwhile never finds half an editor.
+cpSync('apps/web/out', `${EDITOR}.new`, { recursive: true });
+if (existsSync(EDITOR)) renameSync(EDITOR, `${EDITOR}.old`);
+renameSync(`${EDITOR}.new`, EDITOR);
+rmSync(`${EDITOR}.old`, { recursive: true, force: true });
+
+/** Two builds at once would empty each other's folders. */
+async function takeTurn() {
+  for (;;) {
+    try {
+      writeFileSync(LOCK, String(process.pid), { flag: 'wx' });
+      process.on('exit', () => rmSync(LOCK, { force: true }));
+      return;
+    } catch {
+      if (wasAbandoned()) rmSync(LOCK, { force: true });
+      await wait(200);
+    }
+  }
+}
+
+function wasAbandoned() {
+  try {
+    process.kill(Number(readFileSync(LOCK, 'utf8')), 0);
+  } catch (error) {
+    return error.code === 'ESRCH';
+  }
+  return false;
+}

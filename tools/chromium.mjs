@@ -4,21 +4,25 @@ import { delimiter, join } from 'node:path';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
 
+/** The first of these programs on PATH, else nothing. */
+export function findProgram(...names) {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(canRun);
+}
+
 /** The program named in CHROMIUM, else the first found on PATH, else nothing. */
 export function findChromium() {
-  const candidates = [
-    process.env.CHROMIUM,
-    ...NAMES.flatMap((name) => (process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, name))),
-  ];
-  return candidates.find((file) => {
-    if (!file) return false;
-    try {
-      accessSync(file, constants.X_OK);
-      return true;
-    } catch {
-      return false;
-    }
-  });
+  const named = process.env.CHROMIUM;
+  return named && canRun(named) ? named : findProgram(...NAMES);
+}
+
+function canRun(file) {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** WebGL2 without a GPU, and no test that reaches another machine. */

@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { findChromium } from './chromium.mjs';
+import { findChromium, findProgram } from './chromium.mjs';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 if (!process.stdout.isTTY) process.env.NO_COLOR ??= '1';
@@ -35,16 +35,27 @@ export function installPackages() {
 }
 
 export function installBrowser() {
+  if (!findChromium()) installFromDebian('chromium');
   if (findChromium()) return;
-  const system = existsSync('/etc/os-release') ? readFileSync('/etc/os-release', 'utf8') : '';
-  if (/^ID=debian$/m.test(system) && process.getuid?.() === 0) {
-    console.log('Installing chromium …');
-    process.env.DEBIAN_FRONTEND = 'noninteractive';
-    run('apt-get', 'update', '-qq');
-    run('apt-get', 'install', '-y', '-qq', '--no-install-recommends', 'chromium');
-    if (findChromium()) return;
-  }
-  console.error('The tests need Chromium, Chrome or Edge. Install one, or name its program in CHROMIUM.');
+  console.error('Chromium, Chrome or Edge is needed. Install one, or name its program in CHROMIUM.');
   console.error('On Debian: sudo apt-get install chromium');
   process.exit(1);
+}
+
+/** What a visible window needs besides: boxes, a tray, and Korean letters in them. The application runs without, less well. */
+export function installDesktop() {
+  if (!process.env.DISPLAY) return;
+  const programs = { zenity: 'zenity', yad: 'yad', 'xdg-open': 'xdg-utils', xprop: 'x11-utils' };
+  const missing = Object.keys(programs).filter((name) => !findProgram(name));
+  if (missing.length > 0) installFromDebian(...missing.map((name) => programs[name]), 'fonts-nanum');
+}
+
+/** Only where that needs no password. */
+function installFromDebian(...packages) {
+  const system = existsSync('/etc/os-release') ? readFileSync('/etc/os-release', 'utf8') : '';
+  if (!/^ID=debian$/m.test(system) || process.getuid?.() !== 0) return;
+  console.log(`Installing ${packages.join(', ')} …`);
+  process.env.DEBIAN_FRONTEND = 'noninteractive';
+  run('apt-get', 'update', '-qq');
+  run('apt-get', 'install', '-y', '-qq', '--no-install-recommends', ...packages);
 }

@@ -1,1 +1,39 @@
-console.log('TAVO LABS');
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { createApplication } from './application.ts';
+import * as blender from './blender.ts';
+import { loadRuntime } from './runtime/load.ts';
+import { json } from './server/reply.ts';
+import { startServer } from './server/server.ts';
+import { serveStatic } from './server/static-files.ts';
+import { createSignIn } from './sign-in.ts';
+
+const runtime = await loadRuntime();
+
+/** What the application brings along lies beside its script; an installed one may have it in a folder of its own. */
+const beside = join(import.meta.dirname, '../resources');
+const holderOf = (name: string) =>
+  runtime.isPackaged && existsSync(join(runtime.resourcesPath, name)) ? runtime.resourcesPath : beside;
+const RES = holderOf('editor');
+blender.setOpsDir(join(holderOf('blender-ops'), 'blender-ops'));
+
+// By these names Google's sign-in takes the window for an embedded browser, and refuses another account.
+runtime.userAgent = runtime.userAgent.replace(/ (tavo-labs-desktop|electron)\/[\d.]+/gi, '');
+
+const { authStart, authFinish } = createSignIn(runtime);
+const { dialog, shell } = runtime;
+
+const application = createApplication(runtime, {
+  resources: beside,
+  argv: process.argv,
+  startServer: () =>
+    startServer(RES, {
+      authStart,
+      authFinish,
+      models: (req, res, url) =>
+        blender.handle(req, res, url, { json, serveStatic, dialog, shell, getWin: application.getWin }),
+    }),
+  cleanupOld: blender.cleanupOld,
+  shutdown: blender.shutdown,
+});
+void application.start();

@@ -1,0 +1,34 @@
+/** A world of its own beside each page's scripts, which cannot reach it. */
+export const GUARD_WORLD = 'shell';
+
+/**
+ * Runs in the main window's pages. It makes every close ask, so that the close button can be held, and takes away what
+ * a window without a menu does not have: the browser's shortcuts, its context menu, its back button, and links opened
+ * aside. Copying, pasting and undoing stay.
+ */
+export const pageGuard = `(() => {
+  if (origin === 'null') return;
+  if (top === self) {
+    let armed = true, timer;
+    globalThis.disarm = (ms) => { armed = false; clearTimeout(timer); timer = setTimeout(() => (armed = true), ms); };
+    addEventListener('beforeunload', (e) => { if (armed) e.preventDefault(); });
+    navigation.addEventListener('navigate', (e) => { if (!e.destination.sameDocument) disarm(1000); });
+  }
+
+  const edits = /^(Arrow|Page|Home|End|Backspace|Delete|Insert|Enter|Tab|Process|[acvxyz]$)/i;
+  addEventListener('keydown', (e) => {
+    const modified = (e.ctrlKey || e.metaKey || e.altKey) && !e.getModifierState('AltGraph');
+    const leaves = (e.altKey && /^(Arrow|Home)/.test(e.key)) || (e.ctrlKey && /^(Tab|Page)/.test(e.key));
+    if (/^F\\d+$/.test(e.key) || (modified && (leaves || !edits.test(e.key)))) e.preventDefault();
+  });
+  addEventListener('mouseup', (e) => { if (e.button > 2) e.preventDefault(); });
+  const aside = (e) => {
+    const link = e.composedPath().find((node) => node.tagName === 'A' && node.href);
+    if (!link || e.defaultPrevented || !(e.button === 1 || e.ctrlKey || e.metaKey || e.shiftKey)) return;
+    e.preventDefault();
+    open(link.href, '_blank', 'noopener');
+  };
+  addEventListener('click', aside);
+  addEventListener('auxclick', aside);
+  addEventListener('contextmenu', (e) => e.preventDefault());
+})()`;

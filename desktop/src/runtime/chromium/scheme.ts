@@ -1,0 +1,40 @@
+import { execFile } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+const ENTRY = 'tavo-labs.desktop';
+
+/** Has the desktop open links of this scheme with a further start of this application, under the same settings. */
+export function registerScheme(scheme: string): void {
+  const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'applications');
+  const settings = Object.entries(process.env).flatMap(([name, value]) =>
+    name.startsWith('TAVO_') ? [`${name}=${value}`] : [],
+  );
+  const command = ['env', ...settings, process.execPath, process.argv[1] ?? ''];
+  try {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(
+      join(folder, ENTRY),
+      `[Desktop Entry]
+Type=Application
+Name=TAVO LABS
+Exec=${command.map(quote).join(' ')} %u
+MimeType=x-scheme-handler/${scheme};
+NoDisplay=true
+`,
+    );
+  } catch (error) {
+    console.error(`Links back from the browser will not reach the application: ${(error as Error).message}`);
+    return;
+  }
+  execFile('xdg-mime', ['default', ENTRY, `x-scheme-handler/${scheme}`], () => {}); // without it, the user is asked once
+}
+
+/** An argument of a desktop entry: quoted, escaped once for the quotes and once for the file. */
+function quote(text: string): string {
+  return `"${text
+    .replace(/[\\"`$]/g, '\\$&')
+    .replace(/\\/g, '\\\\')
+    .replace(/%/g, '%%')}"`;
+}

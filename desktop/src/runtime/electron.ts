@@ -1,0 +1,242 @@
+import { PassThrough, type Readable } from 'node:stream';
+import {
+  app,
+  BrowserWindow,
+  ClipboardItem,
+  clipboard,
+  dialog,
+  Menu,
+  type MessageBoxOptions,
+  net,
+  safeStorage,
+  session,
+  shell,
+  Tray,
+  type WebContents,
+} from 'electron';
+import type {
+  AppWindow,
+  DesktopRuntime,
+  FetchAnswer,
+  MessageBox,
+  RuntimeEvents,
+  Updater,
+  WindowHooks,
+  WindowOptions,
+} from './types.ts';
+
+/** The desktop by means of Electron: each call handed on as it is. */
+export async function electronRuntime(userDataPath?: string): Promise<DesktopRuntime> {
+  if (userDataPath) app.setPath('userData', userDataPath);
+  return {
+    isPackaged: app.isPackaged,
+    resourcesPath: process.resourcesPath,
+    userDataPath: app.getPath('userData'),
+    get userAgent() {
+      return app.userAgentFallback;
+    },
+    set userAgent(agent) {
+      app.userAgentFallback = agent;
+    },
+
+    on: listen,
+    handleScheme(scheme) {
+      // From a source folder, the system would start the bare Electron.
+      if (app.isPackaged) app.setAsDefaultProtocolClient(scheme);
+    },
+    requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
+    whenReady: () => app.whenReady(),
+    quit: () => app.quit(),
+
+    removeApplicationMenu: () => Menu.setApplicationMenu(null),
+    createWindow: async (options, hooks) => new ElectronWindow(options, hooks),
+    destroyWindows() {
+      for (const window of BrowserWindow.getAllWindows()) window.destroy();
+    },
+    createTray({ icon, tooltip, menu, click }) {
+      const tray = new Tray(icon);
+      tray.setToolTip(tooltip);
+      tray.setContextMenu(
+        Menu.buildFromTemplate(menu.map((entry) => (entry === 'separator' ? { type: 'separator' } : entry))),
+      );
+      tray.on('click', click);
+      tray.on('double-click', click);
+      if (process.platform !== 'win32') return {};
+      return { showBalloon: (title, content) => tray.displayBalloon({ title, content }) };
+    },
+
+    dialog: {
+      async showMessage(box, parent) {
+        const { response } = await above(parent, dialog.showMessageBox, boxOptions(box));
+        return response;
+      },
+      async showError(title, detail) {
+        dialog.showErrorBox(title, detail);
+      },
+      async showSave(options, parent) {
+        return (await above(parent, dialog.showSaveDialog, options)).filePath || undefined;
+      },
+      async chooseFolder(options, parent) {
+        const properties = ['openDirectory' as const, 'createDirectory' as const];
+        return (await above(parent, dialog.showOpenDialog, { ...options, properties })).filePaths[0];
+      },
+    },
+    shell: {
+      openExternal: (url) => void shell.openExternal(url).catch(() => {}),
+      showItemInFolder: (path) => shell.showItemInFolder(path),
+    },
+    clipboard: {
+      writeBuffer(format, data) {
+        const type = `electron application/osclipboard;format="${format}"`;
+        return clipboard.write([new ClipboardItem({ [type]: new Blob([new Uint8Array(data)]) })]);
+      },
+    },
+    cookies: { flush: () => session.defaultSession.cookies.flushStore() },
+    fetch: fetchOnce,
+    protection: {
+      encrypt: (text) => safeStorage.encryptString(text),
+      decrypt: (data) => safeStorage.decryptString(data),
+    },
+    updater: await loadUpdater(),
+  };
+}
+
+const listeners: { [Name in keyof RuntimeEvents]: (listener: RuntimeEvents[Name]) => void } = {
+  'second-instance': (listener) => app.on('second-instance', (_event, argv) => listener(argv)),
+  'open-url': (listener) =>
+    app.on('open-url', (event, url) => {
+      event.preventDefault();
+      listener(url);
+    }),
+  'window-all-closed': (listener) => app.on('window-all-closed', listener),
+  'before-quit': (listener) =>
+    app.on('before-quit', (event) => {
+      if (!listener()) event.preventDefault();
+    }),
+  'will-quit': (listener) => app.on('will-quit', listener),
+};
+
+function listen<Name extends keyof RuntimeEvents>(event: Name, listener: RuntimeEvents[Name]): void {
+  listeners[event](listener);
+}
+
+class ElectronWindow implements AppWindow {
+  readonly window: BrowserWindow;
+
+  constructor({ width, height }: WindowOptions, hooks: WindowHooks) {
+    this.window = new BrowserWindow({
+      width,
+      height,
+      show: false,
+      autoHideMenuBar: true,
+      webPreferences: { contextIsolation: true, nodeIntegration: false, sandbox: true },
+    });
+    this.window.on('ready-to-show', hooks.readyToShow);
+    this.window.on('unresponsive', hooks.unresponsive);
+    this.window.on('closed', hooks.closed);
+    this.window.on('close', (event) => {
+      if (!hooks.mayClose()) event.preventDefault();
+    });
+
+    const { webContents } = this.window;
+    webContents.on('did-fail-load', (_event, code, description, _url, isMainFrame) =>
+      hooks.loadFailed({ code, description, isMainFrame }),
+    );
+    webContents.on('render-process-gone', (_event, { reason }) => hooks.rendererGone(reason));
+    webContents.on('will-navigate', (event) => {
+      if (!hooks.mayNavigate(event.url)) event.preventDefault();
+    });
+    webContents.on('will-redirect', (event) => {
+      if (event.isMainFrame && !hooks.mayNavigate(event.url)) event.preventDefault();
+    });
+    webContents.on('will-prevent-unload', (event) => {
+      // To prevent the prevention is to unload.
+      if (dialog.showMessageBoxSync(this.window, boxOptions(hooks.unloadQuestion)) === 0)
+        event.preventDefault();
+    });
+    this.#guardPopUps(webContents, hooks);
+  }
+
+  #guardPopUps(webContents: WebContents, hooks: WindowHooks): void {
+    webContents.setWindowOpenHandler(({ url }) =>
+      hooks.mayOpen(url)
+        ? { action: 'allow', overrideBrowserWindowOptions: { parent: this.window, autoHideMenuBar: true } }
+        : { action: 'deny' },
+    );
+    webContents.on('did-create-window', (popUp) => this.#guardPopUps(popUp.webContents, hooks));
+  }
+
+  load(url: string): void {
+    this.window.loadURL(url).catch(() => {}); // the hook for failed loads tells
+  }
+  show(): void {
+    this.window.show();
+  }
+  hide(): void {
+    this.window.hide();
+  }
+  focus(): void {
+    this.window.focus();
+  }
+  maximize(): void {
+    this.window.maximize();
+  }
+  restore(): void {
+    if (this.window.isMinimized()) this.window.restore();
+  }
+  isDestroyed(): boolean {
+    return this.window.isDestroyed();
+  }
+  destroy(): void {
+    this.window.destroy();
+  }
+}
+
+const boxOptions = ({ defaultButton, ...box }: MessageBox): MessageBoxOptions => ({
+  ...box,
+  defaultId: defaultButton,
+  cancelId: 1,
+  noLink: true,
+});
+
+/** Shows a dialog above its window, or on its own. */
+function above<Options, Answer>(
+  parent: AppWindow | undefined,
+  show: { (window: BrowserWindow, options: Options): Promise<Answer>; (options: Options): Promise<Answer> },
+  options: Options,
+): Promise<Answer> {
+  return parent instanceof ElectronWindow ? show(parent.window, options) : show(options);
+}
+
+function fetchOnce(url: string): Promise<FetchAnswer> {
+  return new Promise((resolve, reject) => {
+    const request = net.request({ url, redirect: 'manual', useSessionCookies: true });
+    request.on('redirect', (status, _method, _url, headers) => {
+      resolve({ status, headers: headers as FetchAnswer['headers'], body: new PassThrough().end() });
+      request.abort();
+    });
+    request.on('response', (answer) => {
+      const { statusCode: status, headers } = answer;
+      resolve({ status, headers: headers as FetchAnswer['headers'], body: answer as unknown as Readable });
+    });
+    request.on('error', reject);
+    request.end();
+  });
+}
+
+/** A development run has none. */
+async function loadUpdater(): Promise<Updater | undefined> {
+  try {
+    const { autoUpdater } = (await import('electron-updater')).default;
+    autoUpdater.autoDownload = true;
+    autoUpdater.on('error', () => {}); // no update, then
+    return {
+      onDownloaded: (listener) =>
+        void autoUpdater.on('update-downloaded', ({ version }) => listener(version)),
+      check: async () => void (await autoUpdater.checkForUpdatesAndNotify()),
+      quitAndInstall: () => autoUpdater.quitAndInstall(),
+    };
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,37 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { DesktopRuntime } from './types.ts';
+
+const CIPHER = 'aes-256-gcm';
+const IV_BYTES = 12;
+const TAG_BYTES = 16;
+
+/** Where the platform protects no data: AES-256-GCM with a random key, in a file that only the user can read. */
+export function fileProtection(folder: string): DesktopRuntime['protection'] {
+  const file = join(folder, 'protection-key');
+  const key = () => {
+    try {
+      return readFileSync(file);
+    } catch {
+      const fresh = randomBytes(32);
+      writeFileSync(file, fresh, { mode: 0o600 });
+      return fresh;
+    }
+  };
+  return {
+    encrypt(text) {
+      const iv = randomBytes(IV_BYTES);
+      const cipher = createCipheriv(CIPHER, key(), iv);
+      const data = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
+      return Buffer.concat([iv, cipher.getAuthTag(), data]);
+    },
+    decrypt(data) {
+      const decipher = createDecipheriv(CIPHER, key(), data.subarray(0, IV_BYTES), {
+        authTagLength: TAG_BYTES,
+      });
+      decipher.setAuthTag(data.subarray(IV_BYTES, IV_BYTES + TAG_BYTES));
+      return decipher.update(data.subarray(IV_BYTES + TAG_BYTES), undefined, 'utf8') + decipher.final('utf8');
+    },
+  };
+}

@@ -1,0 +1,139 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import http, { type ServerResponse } from 'node:http';
+import https from 'node:https';
+import { join } from 'node:path';
+import { openExternalSafe } from './links.ts';
+import type { DesktopRuntime } from './runtime/types.ts';
+import { SERVER_ORIGIN } from './settings.ts';
+
+/** The pending sign-in: the proof key of RFC 7636 and when it ends, in milliseconds since the epoch. */
+export interface AuthFlow {
+  verifier: string;
+  exp: number;
+}
+
+const AUTH_TTL_MS = 600_000;
+const EXCHANGE_IDLE_MS = 20_000;
+
+const isLive = (flow: AuthFlow | null): flow is AuthFlow =>
+  flow !== null && Boolean(flow.verifier) && flow.exp > Date.now();
+
+export type SignIn = ReturnType<typeof createSignIn>;
+
+/**
+ * Sign-in through the default browser. The proof key stays in this process and, protected, in a file,
+ * so that a sign-in still under way in the browser survives a restart of the application.
+ */
+export function createSignIn({
+  userDataPath,
+  protection,
+  shell,
+}: Pick<DesktopRuntime, 'userDataPath' | 'protection' | 'shell'>) {
+  const authFlowFile = join(userDataPath, 'auth-flow.json');
+
+  function readAuthFlow(): AuthFlow | null {
+    try {
+      return JSON.parse(protection.decrypt(readFileSync(authFlowFile)));
+    } catch {
+      return null;
+    }
+  }
+
+  function writeAuthFlow(flow: AuthFlow | null): void {
+    try {
+      if (flow) writeFileSync(authFlowFile, protection.encrypt(JSON.stringify(flow)), { mode: 0o600 });
+      else rmSync(authFlowFile, { force: true });
+    } catch {
+      // The sign-in then ends with the notice that it has expired.
+    }
+  }
+
+  function authStart(mode: string | null): void {
+    const pending = readAuthFlow();
+    // Kept while it lives: the user may finish in the tab that an earlier press has opened.
+    const verifier = isLive(pending) ? pending.verifier : randomBytes(32).toString('base64url');
+    writeAuthFlow({ verifier, exp: Date.now() + AUTH_TTL_MS });
+    const challenge = createHash('sha256').update(verifier).digest('base64url');
+    const query = new URLSearchParams({ challenge, ...(mode === 'signup' && { mode }) });
+    openExternalSafe(shell, `${SERVER_ORIGIN}/app-login?${query}`);
+  }
+
+  async function authFinish(url: URL, res: ServerResponse): Promise<void> {
+    const code = url.searchParams.get('code') ?? '';
+    const flow = readAuthFlow();
+    if (!flow) {
+      // This link has already signed the user in: no notice may cover that.
+      res.writeHead(302, { Location: '/studio/' }).end();
+      return;
+    }
+    if (!code || !isLive(flow)) {
+      replyNotice(res, '로그인 요청이 만료됐어요 — 앱에서 [브라우저에서 로그인]을 다시 눌러 주세요.');
+      return;
+    }
+    try {
+      const { status, cookies, text } = await exchange(code, flow.verifier);
+      if (status === 200 && cookies.length > 0) {
+        writeAuthFlow(null);
+        res.writeHead(302, { Location: '/studio/', 'Set-Cookie': cookies }).end();
+      } else {
+        // The record stays: a forged link with a wrong code must not end a sign-in under way.
+        replyNotice(res, `로그인하지 못했어요 — ${detailOf(text) || `서버 응답 ${status}`}`);
+      }
+    } catch (error) {
+      const { code: reason, message } = error as NodeJS.ErrnoException;
+      replyNotice(res, `서버에 연결하지 못했어요 — 네트워크를 확인해 주세요. (${reason ?? message})`);
+    }
+  }
+
+  return { readAuthFlow, writeAuthFlow, authStart, authFinish };
+}
+
+function exchange(code: string, verifier: string) {
+  const body = JSON.stringify({ code, verifier });
+  return new Promise<{ status?: number; cookies: string[]; text: string }>((resolve, reject) => {
+    const client = SERVER_ORIGIN.startsWith('https:') ? https : http;
+    const request = client.request(`${SERVER_ORIGIN}/api/auth/app-exchange`, {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', 'Content-Length': Buffer.byteLength(body) },
+      timeout: EXCHANGE_IDLE_MS,
+    });
+    request.on('timeout', () => request.destroy(Object.assign(new Error('timeout'), { code: 'ETIMEDOUT' })));
+    request.on('error', reject);
+    request.on('response', (answer) => {
+      const { statusCode: status, headers } = answer;
+      answer.toArray().then((chunks) => {
+        resolve({ status, cookies: headers['set-cookie'] ?? [], text: Buffer.concat(chunks).toString() });
+      }, reject);
+    });
+    request.end(body);
+  });
+}
+
+function detailOf(text: string): string {
+  try {
+    const { detail } = JSON.parse(text);
+    return typeof detail === 'string' ? detail : '';
+  } catch {
+    return '';
+  }
+}
+
+function replyNotice(res: ServerResponse, message: string): void {
+  res.writeHead(200, { 'Content-Type': 'text/html; charset=utf-8' });
+  res.end(`<!doctype html>
+<html lang="ko">
+<meta charset="utf-8">
+<title>TAVO LABS</title>
+<style>
+:root { color-scheme: light dark; }
+body { min-height: 100vh; margin: 0; padding: 24px; box-sizing: border-box; display: grid; place-content: center; gap: 8px; text-align: center;
+  font: 16px/1.6 Pretendard, 'Apple SD Gothic Neo', 'Malgun Gothic', 'Noto Sans KR', NanumGothic, sans-serif; word-break: keep-all; }
+p { margin: 0; }
+a { color: #6a5cff; font-weight: 700; }
+</style>
+<p>${message.replace(/[<>&"]/g, '')}</p>
+<p><a href="/studio/">앱으로 돌아가기</a></p>
+</html>
+`);
+}
