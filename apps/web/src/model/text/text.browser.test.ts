@@ -1,0 +1,101 @@
+import { beforeAll, describe, expect, it } from 'vitest';
+import type { ElementParams } from '../params/types.ts';
+import { drawMeasuredTextLayout } from './draw.ts';
+import { isTextFontReady, loadFonts, loadFullFont, loadTextFont, pickerFontNames } from './fonts.ts';
+import { buildTextLayoutParamsFromElement } from './layout.ts';
+import { getTextMeasurementContext, measureTextElement } from './measure.ts';
+
+const measure = (params: ElementParams, canvasHeight = 1080) =>
+  measureTextElement({
+    element: { params: { fontFamily: 'Arial', ...params } },
+    canvasHeight,
+    localTime: 0,
+    ctx: getTextMeasurementContext(),
+  });
+
+describe('a text', () => {
+  it('grows with the canvas, but not its spacing and padding', () => {
+    const params = { content: 'a\nbb', letterSpacing: 3, 'background.enabled': true };
+    const [small, large] = [measure(params), measure(params, 2160)];
+    expect(small).toMatchObject({ scaledFontSize: 180, lineHeightPx: 216, letterSpacing: 3 });
+    expect(large).toMatchObject({ scaledFontSize: 360, letterSpacing: 3 });
+    expect(small.block.height).toBe(432);
+    expect(small.visualRect.height).toBe(432 + 2 * 42);
+    expect(large.visualRect.height).toBe(864 + 2 * 42);
+  });
+
+  it('stands at its anchor as it is aligned, and has a line even when empty', () => {
+    const right = measure({ content: 'right', textAlign: 'right' });
+    expect(right.visualRect.left).toBe(-right.block.maxWidth);
+    expect(measure({ content: '' }).visualRect).toEqual({ left: -0, top: -108, width: 0, height: 216 });
+  });
+
+  it('takes its defaults for values of the wrong type', () => {
+    const text = buildTextLayoutParamsFromElement({
+      element: { params: { fontSize: '20', textAlign: 'top' } },
+    });
+    expect(text).toMatchObject({
+      fontSize: 15,
+      textAlign: 'center',
+      fontFamily: 'Arial',
+      content: '기본 텍스트',
+    });
+  });
+
+  it('is painted from back to front', () => {
+    const params = {
+      content: 'I',
+      fontSize: 10,
+      fontWeight: 'bold',
+      textDecoration: 'underline',
+      'background.enabled': true,
+      'background.cornerRadius': 150,
+      'stroke.enabled': true,
+      'stroke.width': 10,
+    };
+    const layout = measure(params, 900);
+    const context = new OffscreenCanvas(200, 200).getContext('2d');
+    if (!context) throw new Error('no context');
+    context.translate(100, 100);
+    drawMeasuredTextLayout({
+      ctx: context,
+      layout,
+      textColor: '#ff0000',
+      background: layout.resolvedBackground,
+      backgroundColor: '#0000ff',
+      decor: { ...layout.resolvedDecor, stroke: { color: '#00ff00', widthPx: 8 } },
+    });
+    const at = (x: number, y: number) => [...context.getImageData(100 + x, 100 + y, 1, 1).data].join();
+    const [line] = layout.lineMetrics;
+    const stem = ((line?.actualBoundingBoxLeft ?? 0) + (line?.actualBoundingBoxRight ?? 0)) / 2;
+    expect(at(0, 0)).toBe('255,0,0,255');
+    expect(at(Math.ceil(stem) + 3, 0)).toBe('0,255,0,255');
+    expect(at(Math.ceil(stem) + 11, 0)).toBe('0,0,255,255');
+    const { left, top } = layout.visualRect;
+    expect(at(Math.ceil(left) + 1, Math.ceil(top) + 1)).toBe('0,0,0,0');
+  });
+});
+
+describe('fonts', () => {
+  const korean = (content: string) =>
+    buildTextLayoutParamsFromElement({ element: { params: { fontFamily: 'Pretendard', content } } });
+
+  beforeAll(async () => {
+    await loadFonts({ families: ['Arial', 'Pretendard'] });
+  });
+
+  it('brings the default font along, with the characters that a text needs', async () => {
+    expect(await loadFullFont({ family: 'Pretendard' })).toBe(true);
+    const text = korean('처음 보는 뷁 글자');
+    expect(isTextFontReady({ text })).toBe(false);
+    await loadTextFont({ text });
+    expect(isTextFontReady({ text })).toBe(true);
+    const width = (family: string) => measure({ ...text, fontFamily: family }).block.maxWidth;
+    expect(width('Pretendard')).not.toBe(width('Arial'));
+  });
+
+  it('offers the family in use beside the recommended ones', () => {
+    expect(pickerFontNames({ current: 'Pretendard' })).toHaveLength(5);
+    expect(pickerFontNames({ current: 'Georgia' }).at(-1)).toBe('Georgia');
+  });
+});

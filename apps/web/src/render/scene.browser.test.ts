@@ -1,0 +1,193 @@
+import { beforeAll, describe, expect, it } from 'vitest';
+import { filmFile, readNumber } from '../../testing/media.ts';
+import { clip, imageFile, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
+import type { MediaAsset, ProjectBackground, SceneTracks } from '../model/project/types.ts';
+import { loadFonts } from '../model/text/fonts.ts';
+import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
+import { buildScene, type SceneInput } from './build-scene.ts';
+import { CanvasRenderer } from './canvas-renderer.ts';
+
+const SIZE = { width: 320, height: 180 };
+const FPS = 25;
+let mediaAssets: MediaAsset[];
+
+const solid = (width: number, height: number, color: string) =>
+  imageFile(width, height, (context) => {
+    context.fillStyle = color;
+    context.fillRect(0, 0, width, height);
+  });
+
+beforeAll(async () => {
+  mediaAssets = [
+    mediaAsset('film', await filmFile({ frames: 100, fps: FPS, ...SIZE })),
+    mediaAsset('red', await solid(320, 180, '#ff0000')),
+    mediaAsset('lime', await solid(320, 180, '#00ff00')),
+    mediaAsset('square', await solid(100, 100, '#0000ff')),
+    mediaAsset('broken', new File(['no picture'], 'broken.png', { type: 'image/png' })),
+  ];
+  await loadFonts({ families: ['Pretendard'] });
+});
+
+const black: ProjectBackground = { type: 'color', color: '#000000' };
+const into = (type: string, seconds = 1) => ({
+  transitionOut: { type, duration: seconds * TICKS_PER_SECOND },
+});
+
+/** Draws a scene at a time in seconds. */
+function draw(tracks: SceneTracks, more: Partial<SceneInput> & { size?: typeof SIZE } = {}) {
+  const { size = SIZE, ...options } = more;
+  const node = buildScene({
+    canvasSize: SIZE,
+    tracks,
+    mediaAssets,
+    duration: 0,
+    background: black,
+    ...options,
+  });
+  const renderer = new CanvasRenderer({ ...size, fps: { numerator: FPS, denominator: 1 } });
+  return async (seconds: number) => {
+    const targetCanvas = new OffscreenCanvas(size.width, size.height);
+    await renderer.renderToCanvas({ node, time: Math.round(seconds * TICKS_PER_SECOND), targetCanvas });
+    const context = targetCanvas.getContext('2d');
+    const { data } = context?.getImageData(0, 0, size.width, size.height) ?? { data: [] };
+    return {
+      data,
+      canvas: targetCanvas,
+      at: (x: number, y: number) => [...data.slice(4 * (y * size.width + x), 4 * (y * size.width + x) + 3)],
+    };
+  };
+}
+const near = (...color: number[]) =>
+  color.map((value) => expect.toSatisfy((found: number) => Math.abs(found - value) <= 3, `about ${value}`));
+
+const averageDifference = (a: ArrayLike<number>, b: ArrayLike<number>) =>
+  Array.from(a).reduce((sum, value, index) => sum + Math.abs(value - (b[index] ?? 0)), 0) / a.length;
+
+describe('a transition', () => {
+  const cut = (type: string) =>
+    draw(
+      sceneTracks([
+        clip('image', [0, 4], {}, { mediaId: 'red', ...into(type) }),
+        clip('image', [4, 8], {}, { mediaId: 'lime' }),
+      ]),
+    );
+
+  it.each([
+    ['dissolve', [128, 128, 0], [128, 128, 0]],
+    ['fade-to-black', [0, 0, 0], [0, 0, 0]],
+    ['additive-dissolve', [128, 128, 0], [128, 128, 0]],
+    ['wipe-left-right', [0, 255, 0], [255, 0, 0]],
+    ['wipe-right-left', [255, 0, 0], [0, 255, 0]],
+    ['slide-left', [255, 0, 0], [0, 255, 0]],
+    ['slide-right', [0, 255, 0], [255, 0, 0]],
+  ])('%s shows both sides at the cut', async (type, left, right) => {
+    const frame = await cut(type)(4);
+    expect(frame.at(80, 90)).toEqual(near(...left));
+    expect(frame.at(240, 90)).toEqual(near(...right));
+  });
+
+  it('shows the film that the clip would have shown, forwards and backwards', async () => {
+    const film = (from: number, to: number, more: object) =>
+      clip('video', [from, to], {}, { mediaId: 'film', sourceDuration: 4 * TICKS_PER_SECOND, ...more });
+    const second = TICKS_PER_SECOND;
+    const trims = { trimStart: second, trimEnd: 2 * second };
+    const numberAt = async (reversed: boolean, seconds: number) => {
+      const above = [
+        film(1, 2, { ...trims, ...into('fade-to-black'), reversed }),
+        clip('image', [2, 4], {}, { mediaId: 'red' }),
+      ];
+      return readNumber((await draw(sceneTracks(above))(seconds)).canvas);
+    };
+    expect(await numberAt(false, 1.2)).toBe(1.2 * FPS);
+    expect(await numberAt(true, 1.2)).toBe(1.8 * FPS);
+  });
+});
+
+describe('a frame', () => {
+  it('is the same picture at any size', async () => {
+    const canvasSize = { width: 1920, height: 1080 };
+    const title = {
+      content: '제목',
+      fontFamily: 'Pretendard',
+      fontSize: 20,
+      'shadow.enabled': true,
+      'transform.positionY': -200,
+    };
+    const tracks = sceneTracks(
+      [
+        clip(
+          'image',
+          [0, 1],
+          { 'transform.positionX': 300, 'transform.scaleX': 0.5, 'transform.scaleY': 0.5 },
+          { mediaId: 'square' },
+        ),
+      ],
+      [clip('text', [0, 1], title)],
+    );
+    const full = await draw(tracks, { canvasSize, size: canvasSize })(0);
+    const half = await draw(tracks, { canvasSize, size: { width: 960, height: 540 } })(0);
+    const halved = new OffscreenCanvas(960, 540).getContext('2d');
+    if (!halved) throw new Error('no context');
+    halved.drawImage(full.canvas, 0, 0, 960, 540);
+    expect(half.at(480 + 150, 270)).toEqual([0, 0, 255]);
+    expect(averageDifference(half.data, halved.getImageData(0, 0, 960, 540).data)).toBeLessThan(0.3);
+  });
+
+  it('fills a size that had to be rounded to its last pixel', async () => {
+    const canvasSize = { width: 1920, height: 1080 };
+    const frame = await draw(sceneTracks([clip('image', [0, 1], {}, { mediaId: 'red' })]), {
+      canvasSize,
+      size: { width: 854, height: 480 },
+    })(0);
+    expect([frame.at(0, 240), frame.at(853, 240)]).toEqual([
+      [255, 0, 0],
+      [255, 0, 0],
+    ]);
+  });
+
+  it('has the right film picture behind the clip from the first frame on', async () => {
+    const film = clip('video', [0, 4], { 'transform.scaleY': 0.1 }, { mediaId: 'film' });
+    const render = draw(sceneTracks([film]), { background: { type: 'blur', blurIntensity: 1 } });
+    for (const seconds of [1, 3, 0]) expect(readNumber((await render(seconds)).canvas)).toBe(seconds * FPS);
+  });
+
+  it('draws a Korean title in its own font at once', async () => {
+    const text = { content: '뷁쀍 햏햏', fontFamily: 'Pretendard', fontSize: 20 };
+    const render = draw(sceneTracks([], [clip('text', [0, 2], text)]));
+    const first = await render(0);
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    expect((await render(1)).data).toEqual(first.data);
+  });
+
+  it('shows what a crop leaves', async () => {
+    const cropped = clip('image', [0, 1], { 'crop.left': 0.45, 'crop.right': 0.45 }, { mediaId: 'red' });
+    const frame = await draw(sceneTracks([cropped]))(0);
+    expect([frame.at(160, 5), frame.at(100, 90)]).toEqual([
+      [255, 0, 0],
+      [0, 0, 0],
+    ]);
+  });
+});
+
+describe('a picture that cannot be loaded', () => {
+  const tracks = sceneTracks(
+    [clip('image', [0, 4], {}, { mediaId: 'red' })],
+    [
+      clip('image', [1, 2], {}, { mediaId: 'broken' }),
+      clip('sticker', [2, 3], {}, { stickerId: 'emoji:smile' }),
+    ],
+  );
+
+  it('is left out of the preview', async () => {
+    const render = draw(tracks, { isPreview: true });
+    expect((await render(1)).at(160, 90)).toEqual([255, 0, 0]);
+    expect((await render(2)).at(160, 90)).toEqual([255, 0, 0]);
+  });
+
+  it('fails an export where it should be seen, and names the clip', async () => {
+    const render = draw(tracks);
+    expect((await render(0.5)).at(160, 90)).toEqual([255, 0, 0]);
+    await expect(render(1)).rejects.toThrow('"image 1" 클립을 그릴 수 없어요. (Image load failed)');
+    await expect(render(2)).rejects.toThrow('"sticker 2"');
+  });
+});
