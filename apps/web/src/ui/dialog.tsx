@@ -11,12 +11,18 @@ export const Dialog = ({ open, onOpenChange, ...props }: ComponentProps<typeof P
 
 export const DialogTrigger = Primitive.Trigger;
 
+interface DialogContentProps extends ComponentProps<typeof Primitive.Content> {
+  /** False for a dialog that closes by itself. */
+  hasCloseButton?: boolean;
+}
+
 export function DialogContent({
+  hasCloseButton = true,
   className,
   children,
   onInteractOutside,
   ...props
-}: ComponentProps<typeof Primitive.Content>) {
+}: DialogContentProps) {
   return (
     <Primitive.Portal>
       <Primitive.Overlay className="fade fixed inset-0 z-250 bg-black/10 backdrop-blur-[2px] dark:bg-black/40" />
@@ -35,10 +41,12 @@ export function DialogContent({
         {...props}
       >
         <DialogLayer>{children}</DialogLayer>
-        <Primitive.Close className="absolute top-6 right-6 cursor-pointer rounded-sm text-muted-foreground opacity-70 outline-none transition-opacity hover:opacity-100 focus-visible:opacity-100 focus-visible:ring-2 focus-visible:ring-ring/70">
-          <X className="size-5" />
-          <span className="sr-only">닫기</span>
-        </Primitive.Close>
+        {hasCloseButton && (
+          <Primitive.Close className="absolute top-6 right-6 cursor-pointer rounded-sm text-muted-foreground opacity-70 outline-none transition-opacity hover:opacity-100 focus-visible:opacity-100 focus-visible:ring-2 focus-visible:ring-ring/70">
+            <X className="size-5" />
+            <span className="sr-only">닫기</span>
+          </Primitive.Close>
+        )}
       </Primitive.Content>
     </Primitive.Portal>
   );
