@@ -190,29 +190,28 @@ export function updateScalarKeyframeCurve(input: {
 
 type Key = ScalarKeyframe | DiscreteKeyframe;
 
-/** Changes the keys of every channel of a path that holds the key. */
+/** The same data with its keys changed, on every channel; `change` must keep to the kind of the key. */
+export const mapKeys = (
+  data: ChannelData | undefined,
+  change: (key: Key) => Key | readonly Key[],
+): ChannelData | undefined =>
+  getChannelEntriesFromData({ data }).reduce((result, [component, channel]) => {
+    const old: readonly Key[] = channel.keys;
+    const keys = old.flatMap(change);
+    if (keys.length === old.length && keys.every((key, index) => key === old[index])) return result;
+    const changed = normalizeChannel({ channel: { ...channel, keys } as LeafChannel });
+    return withComponentChannel(result, component, changed);
+  }, data);
+
 function changeKey(
   input: { animations: Animations; propertyPath: PropertyPath; keyframeId: string },
-  change: (key: Key) => Key[],
+  change: (key: Key) => Key | readonly Key[],
 ): Animations {
   const { animations, propertyPath, keyframeId } = input;
   const data = animations?.[propertyPath];
-  const entries = getChannelEntriesFromData({ data }).filter(([, { keys }]) =>
-    keys.some(({ id }) => id === keyframeId),
-  );
-  if (entries.length === 0) return animations;
-  const updated = entries.reduce((result, [component, channel]) => {
-    const keys = (channel.keys as readonly Key[]).flatMap((key) =>
-      key.id === keyframeId ? change(key) : key,
-    );
-    return withComponentChannel(result, component, normalizeChannel({ channel: withKeys(channel, keys) }));
-  }, data);
-  return withData(animations, propertyPath, updated);
+  const changed = mapKeys(data, (key) => (key.id === keyframeId ? change(key) : key));
+  return changed === data ? animations : withData(animations, propertyPath, changed);
 }
-
-/** The keys must be of the channel's own kind. */
-export const withKeys = (channel: LeafChannel, keys: readonly Key[]): LeafChannel =>
-  ({ ...channel, keys }) as LeafChannel;
 
 /** A key that meets another one stays beside it. */
 export const retimeElementKeyframe = (input: {
@@ -220,7 +219,7 @@ export const retimeElementKeyframe = (input: {
   propertyPath: PropertyPath;
   keyframeId: string;
   time: MediaTime;
-}): Animations => changeKey(input, (key) => [{ ...key, time: input.time }]);
+}): Animations => changeKey(input, (key) => ({ ...key, time: input.time }));
 
 export const removeElementKeyframe = (input: {
   animations: Animations;
@@ -234,25 +233,10 @@ export function cloneAnimations(input: {
   shouldRegenerateKeyframeIds?: boolean;
 }): Animations {
   const { animations, shouldRegenerateKeyframeIds = false } = input;
-  if (!animations) return undefined;
-  const entries = Object.entries(animations).map(([path, data]): [PropertyPath, ChannelData | undefined] => {
+  const entries = Object.entries(animations ?? {}).map(([path, data]) => {
     const firstKeys: readonly Key[] = getChannelsFromData({ data })[0]?.keys ?? [];
     const ids = new Map(firstKeys.map(({ id }) => [id, shouldRegenerateKeyframeIds ? generateUUID() : id]));
-    const copy = getChannelEntriesFromData({ data }).reduce<ChannelData | undefined>(
-      (result, [component, channel]) => {
-        const keys = (channel.keys as readonly Key[]).map((key) => ({
-          ...key,
-          id: ids.get(key.id) ?? key.id,
-        }));
-        return withComponentChannel(
-          result,
-          component,
-          normalizeChannel({ channel: withKeys(channel, keys) }),
-        );
-      },
-      undefined,
-    );
-    return [path, copy];
+    return [path, mapKeys(data, (key) => ({ ...key, id: ids.get(key.id) ?? key.id }))] as const;
   });
   return pruneAnimations(entries);
 }

@@ -1,21 +1,20 @@
-import { getDisplayTracks } from '../project/scene-tracks.ts';
+import { getDisplayTracks, getSceneElements } from '../project/scene-tracks.ts';
 import { getElementEnd } from '../project/tracks.ts';
 import type { SceneTracks } from '../project/types.ts';
 import type { MediaTime } from '../time/types.ts';
-import type { ElementRef, TrackElement } from './types.ts';
+import type { ElementRef } from './types.ts';
 
 /** The clips that a cut at this time would divide: those that only begin or end there are not among them. */
 export const getElementsAtTime = (input: { tracks: SceneTracks; time: MediaTime }): ElementRef[] =>
   getDisplayTracks(input).flatMap((track) =>
-    (track.elements as readonly TrackElement[])
+    track.elements
       .filter((element) => element.startTime < input.time && input.time < getElementEnd(element))
       .map((element) => ({ trackId: track.id, elementId: element.id })),
   );
 
 /** The fonts that must be there before the scene is drawn. */
 export function getElementFontFamilies({ tracks }: { tracks: SceneTracks }): string[] {
-  const elements = getDisplayTracks({ tracks }).flatMap((track): readonly TrackElement[] => track.elements);
-  const families = elements.flatMap((element) => {
+  const families = getSceneElements({ tracks }).flatMap((element) => {
     const textMasks = 'masks' in element ? (element.masks ?? []).filter(({ type }) => type === 'text') : [];
     return [...(element.type === 'text' ? [element] : []), ...textMasks].map(
       ({ params }) => params.fontFamily,

@@ -12,6 +12,10 @@ export const getDisplayTracks = ({ tracks }: { tracks: SceneTracks }): readonly 
   ...tracks.audio,
 ];
 
+/** Every clip, track by track. */
+export const getSceneElements = ({ tracks }: { tracks: SceneTracks }): readonly TrackElement[] =>
+  getDisplayTracks({ tracks }).flatMap((track): readonly TrackElement[] => track.elements);
+
 export function findTrackInSceneTracks(input: {
   tracks: SceneTracks;
   trackId: string;
@@ -87,9 +91,7 @@ export function updateElementInSceneTracks<Element extends TrackElement = TrackE
 
 /** Hidden and muted tracks count too. */
 export const calculateTotalDuration = ({ tracks }: { tracks: SceneTracks }): MediaTime =>
-  getDisplayTracks({ tracks })
-    .flatMap((track): readonly TrackElement[] => track.elements)
-    .reduce(
-      (latest, { startTime, duration }) => Math.max(latest, addMediaTime({ a: startTime, b: duration })),
-      ZERO_MEDIA_TIME,
-    );
+  getSceneElements({ tracks }).reduce(
+    (latest, { startTime, duration }) => Math.max(latest, addMediaTime({ a: startTime, b: duration })),
+    ZERO_MEDIA_TIME,
+  );

@@ -1,6 +1,5 @@
 /** Pulls what is dragged along the timeline to the edges, markers and keyframes nearby. */
 import { getElementKeyframes } from '../animation/queries.ts';
-import type { TrackElement } from '../elements/types.ts';
 import { getDisplayTracks } from '../project/scene-tracks.ts';
 import type { SceneTracks } from '../project/types.ts';
 import { addMediaTime } from '../time/media-time.ts';
@@ -30,7 +29,7 @@ interface ElementSource {
 
 const listElements = ({ tracks, excludeElementIds }: ElementSource) =>
   getDisplayTracks({ tracks }).flatMap((track) =>
-    (track.elements as readonly TrackElement[])
+    track.elements
       .filter(({ id }) => !excludeElementIds?.has(id))
       .map((element) => ({ element, ref: { elementId: element.id, trackId: track.id } })),
   );
@@ -88,4 +87,32 @@ export function resolveTimelineSnap(input: {
     snapDistance = distance;
   }
   return { snappedTime: nearest?.time ?? targetTime, snapPoint: nearest, snapDistance };
+}
+
+/** Moves the time so that the nearest of several edges meets a point; each edge is its distance from the time. */
+export function snapEdges(input: {
+  time: MediaTime;
+  edges: readonly MediaTime[];
+  tracks: SceneTracks;
+  /** The clips that the gesture changes. */
+  excludeElementIds: ReadonlySet<string>;
+  playheadTime: MediaTime;
+  zoomLevel: number;
+}): { time: MediaTime; snapPoint: TimelineSnapPoint | null } {
+  const { time, edges, playheadTime, zoomLevel } = input;
+  const snapPoints = buildTimelineSnapPoints({
+    sources: [
+      () => getElementEdgeSnapPoints(input),
+      () => getPlayheadSnapPoints({ playheadTime }),
+      () => getAnimationKeyframeSnapPointsForTimeline(input),
+    ],
+  });
+  const maxSnapDistance = getTimelineSnapThresholdInTicks({ zoomLevel });
+  let nearest = { time, snapPoint: null as TimelineSnapPoint | null, distance: Number.POSITIVE_INFINITY };
+  for (const edge of edges) {
+    const snap = resolveTimelineSnap({ targetTime: time + edge, snapPoints, maxSnapDistance });
+    if (snap.snapDistance >= nearest.distance) continue;
+    nearest = { time: snap.snappedTime - edge, snapPoint: snap.snapPoint, distance: snap.snapDistance };
+  }
+  return { time: nearest.time, snapPoint: nearest.snapPoint };
 }

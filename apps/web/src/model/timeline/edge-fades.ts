@@ -1,0 +1,69 @@
+/** Entrances and exits at the ends of clips that touch no other clip. */
+import { getChannelsFromData } from '../animation/channels.ts';
+import { mapKeys, pruneAnimations } from '../animation/keyframes.ts';
+import type { ElementAnimations } from '../animation/types.ts';
+import type { TrackElement } from '../elements/types.ts';
+import { getElementEnd } from '../project/tracks.ts';
+import type { MediaTime } from '../time/types.ts';
+
+export type EdgeSide = 'head' | 'tail';
+
+/** The keys that animation presets write begin with these. */
+const PRESET_KEY_PREFIX: Readonly<Record<EdgeSide, string>> = {
+  head: 'tavo-anim-in-',
+  tail: 'tavo-anim-out-',
+};
+
+export interface FreeEdge {
+  readonly element: TrackElement;
+  readonly side: EdgeSide;
+  readonly time: MediaTime;
+}
+
+/** The heads and tails of a track's clips that no other clip touches. */
+export function listFreeEdges({ elements }: { elements: readonly TrackElement[] }): FreeEdge[] {
+  const starts = new Set(elements.map(({ startTime }) => startTime));
+  const ends = new Set(elements.map(getElementEnd));
+  return elements
+    .toSorted((a, b) => a.startTime - b.startTime || a.id.localeCompare(b.id))
+    .flatMap((element): FreeEdge[] => {
+      const end = getElementEnd(element);
+      return [
+        ...(ends.has(element.startTime) ? [] : [{ element, side: 'head' as const, time: element.startTime }]),
+        ...(starts.has(end) ? [] : [{ element, side: 'tail' as const, time: end }]),
+      ];
+    });
+}
+
+/** How long the clip's entrance or exit lasts; null without one. */
+export function edgeFadeSpan(input: {
+  element: Pick<TrackElement, 'animations' | 'duration'>;
+  side: EdgeSide;
+}): MediaTime | null {
+  const { element, side } = input;
+  const times = Object.values(element.animations ?? {})
+    .flatMap((data) => getChannelsFromData({ data }))
+    .flatMap(({ keys }) => keys.filter(({ id }) => id.startsWith(PRESET_KEY_PREFIX[side])))
+    .map(({ time }) => time);
+  if (times.length === 0) return null;
+  return side === 'head' ? Math.max(...times) : element.duration - Math.min(...times);
+}
+
+/** Keeps an exit at the end of a clip whose length changes; the same record when there is none. */
+export function reanchorTailFade(input: {
+  animations: ElementAnimations;
+  oldDuration: MediaTime;
+  newDuration: MediaTime;
+}): ElementAnimations {
+  const { animations, oldDuration, newDuration } = input;
+  const shift = newDuration - oldDuration;
+  if (shift === 0) return animations;
+  const moved = Object.entries(animations).map(([path, data]) => {
+    const changed = mapKeys(data, (key) =>
+      key.id.startsWith(PRESET_KEY_PREFIX.tail) ? { ...key, time: Math.max(0, key.time + shift) } : key,
+    );
+    return { path, data: changed, isMoved: changed !== data };
+  });
+  if (!moved.some(({ isMoved }) => isMoved)) return animations;
+  return pruneAnimations(moved.map(({ path, data }) => [path, data])) ?? animations;
+}

@@ -1,0 +1,183 @@
+import { describe, expect, test } from 'vitest';
+import type { TrackElement } from '../elements/types.ts';
+import {
+  getDisplayTracks,
+  getSceneElements,
+  updateTrackInSceneTracks,
+  withElements,
+} from '../project/scene-tracks.ts';
+import type { SceneTracks } from '../project/types.ts';
+import {
+  buildMoveGroup,
+  changesTracks,
+  type GroupMovePlan,
+  planElementMove,
+  snapGroupEdges,
+} from './move.ts';
+import { candidateStarts, planRippleInsert } from './room.ts';
+import {
+  expectTidy,
+  findRef,
+  picture,
+  randomNumbers,
+  read,
+  row,
+  SECOND,
+  scene,
+  sound,
+  soundRow,
+} from './testing.ts';
+
+/** What the move command does with a plan whose rows exist. */
+function carryOut(tracks: SceneTracks, { moves }: GroupMovePlan): SceneTracks {
+  const all = getSceneElements({ tracks });
+  const arrivals = moves.map(({ elementId, newStartTime, targetTrackId }) => {
+    const element = all.find(({ id }) => id === elementId) as TrackElement;
+    return { targetTrackId, element: { ...element, startTime: newStartTime } };
+  });
+  const isMoving = ({ id }: TrackElement) => arrivals.some(({ element }) => element.id === id);
+  return getDisplayTracks({ tracks }).reduce(
+    (current, { id }) =>
+      updateTrackInSceneTracks({
+        tracks: current,
+        trackId: id,
+        update: (track) =>
+          withElements(track, [
+            ...track.elements.filter((one) => !isMoving(one)),
+            ...arrivals.filter(({ targetTrackId }) => targetTrackId === id).map(({ element }) => element),
+          ]),
+      }),
+    tracks,
+  );
+}
+
+/** Drags a clip, the others following, to a start on a row that the pointer is over. */
+function drag(tracks: SceneTracks, ids: readonly string[], to: { start: number; row: number }) {
+  const [anchor = ''] = ids;
+  const selectedElements = ids.map((id) => findRef(tracks, id));
+  const group = buildMoveGroup({ anchorRef: findRef(tracks, anchor), selectedElements, tracks });
+  if (!group) throw new Error(`No clip ${anchor}`);
+  const dropTarget = {
+    trackIndex: to.row,
+    isNewTrack: false,
+    insertPosition: null,
+    xPosition: 0,
+    targetElement: null,
+  };
+  return planElementMove({
+    group,
+    tracks,
+    anchorStartTime: to.start * SECOND,
+    dropTarget,
+    newTrackIds: ['n1', 'n2'],
+  });
+}
+
+describe('moving clips', () => {
+  const tracks = scene(row('main', picture('A', 0, 5), picture('B', 5, 8), picture('C', 9, 10)));
+
+  test('on the main row, a clip pushes the others aside', () => {
+    const { plan, shownTarget } = drag(tracks, ['C'], { start: 6, row: 0 });
+    expect(read(carryOut(tracks, plan as GroupMovePlan))).toEqual(['main:A 0–5', 'main:C 5–6', 'main:B 6–9']);
+    expect(plan?.targetSelection).toEqual([{ trackId: 'main', elementId: 'C' }]);
+    expect(shownTarget).toBeNull();
+  });
+
+  test('on another row it finds the nearest free place', () => {
+    const above = scene(row('main'), {
+      overlay: [row('top', picture('X', 0, 4), picture('Y', 6, 9), picture('Z', 20, 22))],
+    });
+    const { plan } = drag(above, ['Z'], { start: 5, row: 0 });
+    expect(plan?.moves).toEqual([
+      { sourceTrackId: 'top', targetTrackId: 'top', elementId: 'Z', newStartTime: 4 * SECOND },
+    ]);
+  });
+
+  test('a group stops when its first clip reaches the beginning', () => {
+    const apart = scene(row('main', picture('A', 4, 5)), { overlay: [row('top', picture('B', 1, 2))] });
+    const { plan } = drag(apart, ['A', 'B'], { start: 0, row: 1 });
+    expect(read(carryOut(apart, plan as GroupMovePlan))).toEqual(['top:B 0–1', 'main:A 3–4']);
+  });
+
+  test('each clip of a group takes a row of its own, the nearest first', () => {
+    const linked = scene(row('main', picture('A', 0, 2)), {
+      audio: [soundRow('a1'), soundRow('a2', sound('S', 0, 2))],
+    });
+    const { plan } = drag(linked, ['A', 'S'], { start: 3, row: 0 });
+    expect(read(carryOut(linked, plan as GroupMovePlan))).toEqual(['main:A 3–5', 'a1:S 3–5']);
+    expect(plan && changesTracks({ plan, tracks: linked })).toBe(true);
+    const back = drag(linked, ['A'], { start: 0, row: 0 }).plan;
+    expect(back && changesTracks({ plan: back, tracks: linked })).toBe(false);
+  });
+
+  test('two clips of the main row move together onto a new one', () => {
+    const { plan } = drag(tracks, ['A', 'B'], { start: 1, row: 0 });
+    expect(plan?.createTracks).toEqual([{ id: 'n1', type: 'video', index: 0 }]);
+    expect(plan?.moves.map(({ newStartTime }) => newStartTime / SECOND)).toEqual([1, 6]);
+  });
+
+  test('the nearest edge of the group snaps', () => {
+    const group = buildMoveGroup({ anchorRef: findRef(tracks, 'C'), selectedElements: [], tracks });
+    if (!group) throw new Error('No group');
+    const snap = (anchorStartTime: number) =>
+      snapGroupEdges({ group, anchorStartTime, tracks, playheadTime: 12 * SECOND, zoomLevel: 1 });
+    expect(snap(11.1 * SECOND)).toMatchObject({
+      snappedAnchorStartTime: 11 * SECOND,
+      snapPoint: { type: 'playhead' },
+    });
+    expect(snap(10 * SECOND)).toEqual({ snappedAnchorStartTime: 10 * SECOND, snapPoint: null });
+  });
+
+  test('no move makes clips overlap or start before 0', () => {
+    const random = randomNumbers(1);
+    const busyRow = (id: string, line: number) =>
+      row(
+        id,
+        ...[0, 1, 2, 3, 4].map((index) => picture(`${line}${index}`, index * 4, index * 4 + 1 + random(3))),
+      );
+    let current = scene(busyRow('main', 0), { overlay: [busyRow('top', 1), busyRow('low', 2)] });
+    for (let step = 0; step < 500; step++) {
+      const ids = Array.from({ length: 1 + random(3) }, () => `${random(3)}${random(5)}`);
+      const { plan } = drag(current, ids, { start: random(25) - 3, row: random(3) });
+      if (!plan || plan.createTracks.length > 0) continue;
+      current = carryOut(current, plan);
+      expectTidy(current);
+    }
+  });
+});
+
+describe('room between clips', () => {
+  const neighbors = [
+    { id: 'a', startTime: 10, duration: 10 },
+    { id: 'b', startTime: 25, duration: 10 },
+  ];
+
+  test.each([
+    [0, 10, [0]],
+    [12, 5, [5, 20, 35]],
+    [22, 5, [20, 35, 5]],
+    [12, 6, [4, 35]],
+    [-3, 5, [5, 20, 35]],
+  ])('a clip wanted at %i of length %i', (start, duration, starts) => {
+    expect(candidateStarts({ start, duration, neighbors })).toEqual(starts);
+  });
+
+  test.each([
+    ['free', 20, 5, 20, []],
+    [
+      'the first half of a clip',
+      14,
+      5,
+      10,
+      [
+        { id: 'a', newStartTime: 15 },
+        { id: 'b', newStartTime: 30 },
+      ],
+    ],
+    ['its exact middle', 15, 7, 20, [{ id: 'b', newStartTime: 27 }]],
+    ['just before a clip', 22, 5, 22, [{ id: 'b', newStartTime: 27 }]],
+    ['before the beginning', -5, 3, 0, []],
+  ])('inserted where it is %s', (_, wanted, duration, start, shifts) => {
+    expect(planRippleInsert({ wanted, duration, neighbors })).toEqual({ start, shifts });
+  });
+});

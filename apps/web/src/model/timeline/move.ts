@@ -1,0 +1,298 @@
+/** Where dragged clips, and those they push aside, will stand. */
+import { groupBy } from '../../lib/group-by.ts';
+import { clamp } from '../../lib/numbers.ts';
+import { generateUUID } from '../../lib/uuid.ts';
+import type { ElementRef, ElementType } from '../elements/types.ts';
+import { findElementInSceneTracks, getDisplayTracks } from '../project/scene-tracks.ts';
+import { getTrackTypeForElementType } from '../project/tracks.ts';
+import type { SceneTracks, TimelineTrack, TrackType } from '../project/types.ts';
+import type { MediaTime } from '../time/types.ts';
+import type { DropTarget } from './drop-target.ts';
+import { candidateStarts, findGaps, fitsGap, nearestTo, planRippleInsert } from './room.ts';
+import { getTrackPlacementById, type TrackPlacement } from './rows.ts';
+import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
+
+export interface MoveGroupMember {
+  readonly trackId: string;
+  readonly elementId: string;
+  readonly elementType: ElementType;
+  readonly duration: MediaTime;
+  /** The clip's start minus that of the anchor. */
+  readonly timeOffset: MediaTime;
+  readonly trackSection: TrackPlacement['section'];
+  readonly displayIndex: number;
+}
+
+/** The pressed clip and those that move with it; the pressed one comes first. */
+export interface MoveGroup {
+  readonly anchor: MoveGroupMember;
+  readonly members: readonly MoveGroupMember[];
+}
+
+export interface PlannedMove {
+  readonly sourceTrackId: string;
+  readonly targetTrackId: string;
+  readonly elementId: string;
+  readonly newStartTime: MediaTime;
+}
+
+export interface GroupMovePlan {
+  /** The members, and the clips that they push aside. */
+  readonly moves: readonly PlannedMove[];
+  readonly createTracks: readonly { readonly id: string; readonly type: TrackType; readonly index: number }[];
+  readonly targetSelection: readonly ElementRef[];
+}
+
+export type MoveTarget =
+  | {
+      readonly kind: 'newTracks';
+      readonly anchorInsertIndex: number;
+      readonly newTrackIds: readonly string[];
+    }
+  | { readonly kind: 'existingTrack'; readonly anchorTargetTrackId: string };
+
+export function buildMoveGroup(input: {
+  anchorRef: ElementRef;
+  selectedElements: readonly ElementRef[];
+  tracks: SceneTracks;
+}): MoveGroup | null {
+  const { anchorRef, selectedElements, tracks } = input;
+  const anchorStart = findElementInSceneTracks({ tracks, ...anchorRef })?.startTime;
+  if (anchorStart === undefined) return null;
+  const refs = new Map([anchorRef, ...selectedElements].map((ref) => [ref.elementId, ref]));
+  const members = [...refs.values()].flatMap(({ trackId, elementId }): MoveGroupMember[] => {
+    const element = findElementInSceneTracks({ tracks, trackId, elementId });
+    const placement = getTrackPlacementById({ tracks, trackId });
+    if (!element || !placement) return [];
+    return [
+      {
+        trackId,
+        elementId,
+        elementType: element.type,
+        duration: element.duration,
+        timeOffset: element.startTime - anchorStart,
+        trackSection: placement.section,
+        displayIndex: placement.displayIndex,
+      },
+    ];
+  });
+  const [anchor] = members;
+  return anchor ? { anchor, members } : null;
+}
+
+/** The edge of any member may snap; the nearest point moves the whole group. */
+export function snapGroupEdges(input: {
+  group: MoveGroup;
+  anchorStartTime: MediaTime;
+  tracks: SceneTracks;
+  playheadTime: MediaTime;
+  zoomLevel: number;
+}): { snappedAnchorStartTime: MediaTime; snapPoint: TimelineSnapPoint | null } {
+  const { group, anchorStartTime, ...view } = input;
+  const { time, snapPoint } = snapEdges({
+    ...view,
+    time: anchorStartTime,
+    edges: group.members.flatMap(({ timeOffset, duration }) => [timeOffset, timeOffset + duration]),
+    excludeElementIds: new Set(group.members.map(({ elementId }) => elementId)),
+  });
+  return { snappedAnchorStartTime: time, snapPoint };
+}
+
+interface MoveQuery {
+  readonly group: MoveGroup;
+  readonly tracks: SceneTracks;
+  readonly anchorStartTime: MediaTime;
+}
+
+/** The anchor stands first among the members of its row. */
+const inDisplayOrder = ({ members }: MoveGroup) =>
+  members.toSorted((a, b) => a.displayIndex - b.displayIndex);
+
+/** The anchor's earliest start: no member begins before 0. */
+const getEarliestStart = ({ members }: MoveGroup): MediaTime =>
+  Math.max(0, ...members.map(({ timeOffset }) => -timeOffset));
+
+const moveTo = (
+  { trackId, elementId, timeOffset }: MoveGroupMember,
+  targetTrackId: string,
+  anchorStart: MediaTime,
+): PlannedMove => ({
+  sourceTrackId: trackId,
+  targetTrackId,
+  elementId,
+  newStartTime: anchorStart + timeOffset,
+});
+
+const toSelection = (moves: readonly PlannedMove[]): ElementRef[] =>
+  moves.map(({ targetTrackId, elementId }) => ({ trackId: targetTrackId, elementId }));
+
+/** Every row that the members come from gets a new one; sounds and pictures never share a place. */
+function planOnNewTracks(
+  { group, tracks, anchorStartTime }: MoveQuery,
+  { anchorInsertIndex, newTrackIds }: Extract<MoveTarget, { kind: 'newTracks' }>,
+): GroupMovePlan | null {
+  const sounds = group.members.filter(({ trackSection }) => trackSection === 'audio').length;
+  if (sounds > 0 && sounds < group.members.length) return null;
+  const mainIndex = tracks.overlay.length;
+  const firstIndex = clamp({
+    value: anchorInsertIndex,
+    min: sounds > 0 ? mainIndex + 1 : 0,
+    max: sounds > 0 ? mainIndex + 1 + tracks.audio.length : mainIndex,
+  });
+  const anchorStart = Math.max(anchorStartTime, getEarliestStart(group));
+  const rows = [...groupBy(inDisplayOrder(group), ({ displayIndex }) => displayIndex).values()].map(
+    (members, offset) => ({ members, index: firstIndex + offset, id: newTrackIds[offset] ?? generateUUID() }),
+  );
+  const moves = rows.flatMap(({ members, id }) => members.map((member) => moveTo(member, id, anchorStart)));
+  return {
+    moves,
+    createTracks: rows.flatMap(({ members: [first], id, index }) =>
+      first ? [{ id, type: getTrackTypeForElementType(first), index }] : [],
+    ),
+    targetSelection: toSelection(moves),
+  };
+}
+
+interface Claim {
+  readonly member: MoveGroupMember;
+  readonly track: TimelineTrack;
+}
+
+/** Every member takes a row of its own: from the anchor's on, the nearest of its kind upwards and downwards. */
+function claimTracks({ group, tracks }: MoveQuery, anchorTrackId: string): Claim[] | null {
+  const display = getDisplayTracks({ tracks });
+  const anchorIndex = display.findIndex(({ id }) => id === anchorTrackId);
+  const anchorTrack = display[anchorIndex];
+  if (!anchorTrack) return null;
+  const claims: Claim[] = [{ member: group.anchor, track: anchorTrack }];
+  const claim = (members: readonly MoveGroupMember[], free: readonly TimelineTrack[]) => {
+    let next = 0;
+    for (const member of members) {
+      const type = getTrackTypeForElementType(member);
+      const found = free.findIndex((track, index) => index >= next && track.type === type);
+      const track = free[found];
+      if (!track) return false;
+      claims.push({ member, track });
+      next = found + 1;
+    }
+    return true;
+  };
+  const ordered = inDisplayOrder(group);
+  const place = ordered.indexOf(group.anchor);
+  const isPlaced =
+    claim(ordered.slice(0, place).reverse(), display.slice(0, anchorIndex).reverse()) &&
+    claim(ordered.slice(place + 1), display.slice(anchorIndex + 1));
+  return isPlaced ? claims : null;
+}
+
+function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMovePlan | null {
+  const { group, tracks } = query;
+  const claims = claimTracks(query, anchorTrackId);
+  if (!claims) return null;
+  const memberIds = new Set(group.members.map(({ elementId }) => elementId));
+  const places = claims.map(({ member, track }) => {
+    const neighbors = track.elements.filter(({ id }) => !memberIds.has(id));
+    return { member, track, neighbors, gaps: findGaps(neighbors) };
+  });
+
+  const earliest = getEarliestStart(group);
+  const fits = (anchorStart: MediaTime, among = places) =>
+    anchorStart >= earliest &&
+    among.every(({ member: { timeOffset, duration }, gaps }) =>
+      fitsGap(gaps, { startTime: anchorStart + timeOffset, duration }),
+    );
+  const plan = (anchorStart: MediaTime, pushedAside: readonly PlannedMove[] = []): GroupMovePlan => {
+    const moves = places.map(({ member, track }) => moveTo(member, track.id, anchorStart));
+    return { moves: [...moves, ...pushedAside], createTracks: [], targetSelection: toSelection(moves) };
+  };
+
+  const wanted = Math.max(query.anchorStartTime, earliest);
+  if (fits(wanted)) return plan(wanted);
+
+  const onMain = places.find(({ track }) => track === tracks.main);
+  if (onMain) {
+    const { member, neighbors } = onMain;
+    const { duration } = member;
+    const insert = planRippleInsert({ wanted: wanted + member.timeOffset, duration, neighbors });
+    const anchorStart = insert.start - member.timeOffset;
+    const shifted = new Map(insert.shifts.map(({ id, newStartTime }) => [id, newStartTime]));
+    const settled = neighbors.map((one) => ({ ...one, startTime: shifted.get(one.id) ?? one.startTime }));
+    const hasRoom = fitsGap(findGaps(settled), { startTime: insert.start, duration });
+    if (
+      hasRoom &&
+      fits(
+        anchorStart,
+        places.filter((place) => place !== onMain),
+      )
+    ) {
+      const main = tracks.main.id;
+      const pushedAside = insert.shifts.map(({ id, newStartTime }) => ({
+        sourceTrackId: main,
+        targetTrackId: main,
+        elementId: id,
+        newStartTime,
+      }));
+      return plan(anchorStart, pushedAside);
+    }
+  }
+
+  const starts = places.flatMap(({ member: { timeOffset, duration }, neighbors }) =>
+    duration > 0
+      ? candidateStarts({ start: wanted + timeOffset, duration, neighbors }).map(
+          (start) => start - timeOffset,
+        )
+      : [],
+  );
+  const free = starts.toSorted(nearestTo(wanted)).find((start) => fits(start));
+  return free === undefined ? null : plan(free);
+}
+
+/** Null when the group cannot stand there. */
+export const resolveGroupMove = ({
+  target,
+  ...query
+}: MoveQuery & { target: MoveTarget }): GroupMovePlan | null =>
+  target.kind === 'newTracks'
+    ? planOnNewTracks(query, target)
+    : planOnExistingTracks(query, target.anchorTargetTrackId);
+
+/** Rows around the place of a new one, nearest first, the upper before the lower. */
+function findTrackAround({ group, tracks }: MoveQuery, insertIndex: number): TimelineTrack | undefined {
+  const type = getTrackTypeForElementType(group.anchor);
+  const distance = (index: number) => Math.abs(index + 0.5 - insertIndex);
+  return getDisplayTracks({ tracks })
+    .map((track, index) => ({ track, index }))
+    .toSorted((a, b) => distance(a.index) - distance(b.index) || a.index - b.index)
+    .find(({ track }) => track.type === type)?.track;
+}
+
+/**
+ * What letting go would do, and the target to mark with an insertion line: only a move that opens a row, or that has
+ * no place at all, shows one.
+ */
+export function planElementMove(
+  input: MoveQuery & { dropTarget: DropTarget; newTrackIds: readonly string[] },
+): { plan: GroupMovePlan | null; shownTarget: DropTarget | null } {
+  const { dropTarget, newTrackIds, ...query } = input;
+  const { trackIndex, isNewTrack } = dropTarget;
+  const onNewTracks = () =>
+    resolveGroupMove({ ...query, target: { kind: 'newTracks', anchorInsertIndex: trackIndex, newTrackIds } });
+  const onTrack = (track: TimelineTrack | undefined) =>
+    track && resolveGroupMove({ ...query, target: { kind: 'existingTrack', anchorTargetTrackId: track.id } });
+  const plan = isNewTrack
+    ? (onNewTracks() ?? onTrack(findTrackAround(query, trackIndex)))
+    : (onTrack(getDisplayTracks(query)[trackIndex]) ?? onNewTracks());
+  return {
+    plan: plan ?? null,
+    shownTarget: isNewTrack || !plan ? { ...dropTarget, isNewTrack: true } : null,
+  };
+}
+
+/** Whether the plan would leave any clip elsewhere than it is. */
+export const changesTracks = ({ plan, tracks }: { plan: GroupMovePlan; tracks: SceneTracks }): boolean =>
+  plan.createTracks.length > 0 ||
+  plan.moves.some(
+    ({ sourceTrackId, targetTrackId, elementId, newStartTime }) =>
+      sourceTrackId !== targetTrackId ||
+      findElementInSceneTracks({ tracks, trackId: sourceTrackId, elementId })?.startTime !== newStartTime,
+  );

@@ -1,0 +1,152 @@
+import { describe, expect, test } from 'vitest';
+import type { TrackElement, VideoElement } from '../elements/types.ts';
+import { applyElementUpdate } from '../elements/update.ts';
+import { updateElementInSceneTracks } from '../project/scene-tracks.ts';
+import { getElementEnd } from '../project/tracks.ts';
+import type { SceneTracks } from '../project/types.ts';
+import { edgeFadeSpan, listFreeEdges, reanchorTailFade } from './edge-fades.ts';
+import {
+  expectTidy,
+  FPS,
+  film,
+  findRef,
+  picture,
+  randomNumbers,
+  read,
+  row,
+  SECOND,
+  scene,
+} from './testing.ts';
+import {
+  buildResizeMembers,
+  computeGroupResize,
+  getTrimCommit,
+  planRippleTrim,
+  releaseRightBound,
+  snapTrim,
+  type TrimSide,
+} from './trim.ts';
+
+/** Drags one edge of the clips by seconds and commits. */
+function trim(tracks: SceneTracks, ids: readonly string[], side: TrimSide, seconds: number): SceneTracks {
+  const found = buildResizeMembers({ tracks, refs: ids.map((id) => findRef(tracks, id)) });
+  const ripple = planRippleTrim({ tracks, members: found, side });
+  const members = releaseRightBound({ members: found, plan: ripple });
+  const result = computeGroupResize({ members, side, deltaTime: seconds * SECOND, fps: FPS });
+  return getTrimCommit({ tracks, result, ripple }).reduce(
+    (current, { patch, ...ref }) =>
+      updateElementInSceneTracks({
+        tracks: current,
+        ...ref,
+        update: (element) => applyElementUpdate({ element, patch }),
+      }),
+    tracks,
+  );
+}
+
+describe('trimming clips', () => {
+  const tracks = scene(row('main', picture('A', 0, 5), picture('B', 5, 8), picture('C', 9, 10)));
+
+  test('clips that touch stay together', () => {
+    expect(read(trim(tracks, ['A'], 'right', 1))).toEqual(['main:A 0–6', 'main:B 6–9', 'main:C 10–11']);
+    expect(read(trim(tracks, ['A'], 'right', -1))).toEqual(['main:A 0–4', 'main:B 4–7', 'main:C 8–9']);
+  });
+
+  test('over a gap a clip only grows up to the next', () => {
+    expect(read(trim(tracks, ['B'], 'right', 5))).toEqual(['main:A 0–5', 'main:B 5–9', 'main:C 9–10']);
+  });
+
+  test('clips trimmed together do not overlap', () => {
+    expect(trim(tracks, ['A', 'B'], 'right', 1)).toBe(tracks);
+    expect(read(trim(tracks, ['A', 'B'], 'right', -1))).toEqual(['main:A 0–4', 'main:B 5–7', 'main:C 9–10']);
+    expect(read(trim(tracks, ['B', 'C'], 'left', -2))).toEqual(read(tracks));
+  });
+
+  test('one frame stays', () => {
+    const left = trim(tracks, ['C'], 'left', 9);
+    expect(left.main.elements[2]).toMatchObject({ startTime: 10 * SECOND - 4000, duration: 4000 });
+  });
+
+  test('a bound off the frame grid is reached exactly', () => {
+    const next = { ...picture('B', 6, 8), startTime: 6 * SECOND + 1234 };
+    const uneven = scene(row('main', picture('A', 0, 5), next));
+    expect(getElementEnd(trim(uneven, ['A'], 'right', 3).main.elements[0] as TrackElement)).toBe(
+      next.startTime,
+    );
+    expect(getElementEnd(trim(uneven, ['A'], 'right', 0.51).main.elements[0] as TrackElement)).toBe(
+      5.5 * SECOND,
+    );
+  });
+
+  const source = { sourceDuration: 20 * SECOND, trimStart: 4 * SECOND, trimEnd: 6 * SECOND };
+  const fast = { duration: 5 * SECOND, retime: { rate: 2, maintainPitch: false } };
+  test.each([
+    ['forwards', {}, { left: [5, 6], right: [4, 7], before: 4, after: 6 }],
+    ['at double speed', fast, { left: [6, 6], right: [4, 8], before: 2, after: 3 }],
+    ['backwards', { reversed: true }, { left: [4, 7], right: [5, 6], before: 6, after: 4 }],
+  ])(
+    'a film that plays %s loses the frames at its edge, and has no more than its source',
+    (_, fields, expected) => {
+      const clip = film('F', 20, 30, { ...source, ...fields });
+      const trimmed = (side: TrimSide, by: number) =>
+        trim(scene(row('main', clip)), ['F'], side, by).main.elements[0] as VideoElement;
+      const trims = ({ trimStart, trimEnd }: VideoElement) => [trimStart / SECOND, trimEnd / SECOND];
+      expect(trims(trimmed('left', 1))).toEqual(expected.left);
+      expect(trims(trimmed('right', -1))).toEqual(expected.right);
+      expect((clip.startTime - trimmed('left', -15).startTime) / SECOND).toBe(expected.before);
+      expect((trimmed('right', 15).duration - clip.duration) / SECOND).toBe(expected.after);
+    },
+  );
+
+  test('a still frame of a film can be any length', () => {
+    const still = film('S', 0, 3, { ...source, trimStart: 19 * SECOND, freezeSourceTime: 19 * SECOND });
+    expect(read(trim(scene(row('main', still)), ['S'], 'right', 10))).toEqual(['main:S 0–13']);
+  });
+
+  test('an edge snaps to the playhead', () => {
+    const members = buildResizeMembers({ tracks, refs: [findRef(tracks, 'C')] });
+    const view = { tracks, playheadTime: 12 * SECOND, zoomLevel: 1 };
+    const snapped = snapTrim({ members, side: 'right', deltaTime: 1.9 * SECOND, ...view });
+    expect(snapped).toEqual({ deltaTime: 2 * SECOND, snapPoint: { time: 12 * SECOND, type: 'playhead' } });
+  });
+
+  test('a fade-out stays at the end of its clip', () => {
+    const key = { segmentToNext: 'linear', tangentMode: 'flat' } as const;
+    const keys = [
+      { ...key, id: 'own', time: SECOND, value: 0.5 },
+      { ...key, id: 'tavo-anim-out-0-fade-out', time: 4 * SECOND, value: 1 },
+      { ...key, id: 'tavo-anim-out-1-fade-out', time: 5 * SECOND, value: 0 },
+    ];
+    const clip = { ...picture('A', 0, 5), animations: { opacity: { keys } } };
+    expect(edgeFadeSpan({ element: clip, side: 'tail' })).toBe(SECOND);
+    expect(edgeFadeSpan({ element: clip, side: 'head' })).toBeNull();
+    const longer = trim(scene(row('main', clip)), ['A'], 'right', 2).main.elements[0];
+    expect(longer?.animations?.opacity).toMatchObject({
+      keys: [{ time: SECOND }, { time: 6 * SECOND }, { time: 7 * SECOND }],
+    });
+    const { animations } = clip;
+    expect(reanchorTailFade({ animations, oldDuration: 5, newDuration: 5 })).toBe(animations);
+  });
+
+  test('random trims never make clips overlap', () => {
+    const random = randomNumbers(7);
+    let current = scene(
+      row('main', ...[0, 3, 6, 9, 12].map((at, index) => picture(`${index}`, at, at + 2 + (index % 2)))),
+    );
+    for (let step = 0; step < 500; step++) {
+      const ids = [...new Set(Array.from({ length: 1 + random(3) }, () => `${random(5)}`))];
+      current = trim(current, ids, random(2) ? 'left' : 'right', (random(400) - 200) / 70);
+      expectTidy(current);
+    }
+  });
+});
+
+test('free edges are those that nothing touches', () => {
+  const { elements } = row('main', picture('A', 0, 5), picture('B', 5, 8), picture('C', 9, 10));
+  expect(listFreeEdges({ elements }).map(({ element, side }) => `${element.id} ${side}`)).toEqual([
+    'A head',
+    'B tail',
+    'C head',
+    'C tail',
+  ]);
+});

@@ -1,0 +1,226 @@
+/** Dragging the edges of clips: how far they may go, and what they show then. */
+import { clamp } from '../../lib/numbers.ts';
+import { isRetimableElement } from '../elements/kinds.ts';
+import { getTimelineDurationForSourceSpan } from '../elements/retime.ts';
+import { getTrimsOfPart } from '../elements/source-span.ts';
+import type { ElementRef, ElementUpdates, Retime, TrackElement } from '../elements/types.ts';
+import { findElementInSceneTracks, findTrackInSceneTracks } from '../project/scene-tracks.ts';
+import { getElementEnd } from '../project/tracks.ts';
+import type { SceneTracks } from '../project/types.ts';
+import { getFrameDuration } from '../time/frame-rate.ts';
+import { roundFrameTicks, roundMediaTime } from '../time/media-time.ts';
+import type { FrameRate, MediaTime } from '../time/types.ts';
+import { reanchorTailFade } from './edge-fades.ts';
+import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
+
+export type TrimSide = 'left' | 'right';
+
+/** A trimmed clip as it was when the drag began. */
+export interface ResizeMember extends ElementRef {
+  readonly startTime: MediaTime;
+  readonly duration: MediaTime;
+  readonly trimStart: MediaTime;
+  readonly trimEnd: MediaTime;
+  /** Missing where the clip can be as long as one likes. */
+  readonly sourceDuration?: MediaTime;
+  readonly retime?: Retime;
+  readonly reversed?: boolean;
+  /** Where the neighbours on the same track end and begin. */
+  readonly leftNeighborBound: MediaTime | null;
+  readonly rightNeighborBound: MediaTime | null;
+}
+
+export interface TrimUpdate extends ElementRef {
+  readonly patch: ElementUpdates;
+}
+
+export interface GroupResizeResult {
+  /** By how much every edge moves. */
+  readonly deltaTime: MediaTime;
+  readonly updates: readonly TrimUpdate[];
+}
+
+/** The clips of the main track that stay attached to the trimmed one. */
+export interface RippleTrimPlan {
+  readonly trackId: string;
+  readonly memberElementId: string;
+  readonly followers: readonly TrackElement[];
+}
+
+const toMember = (
+  trackId: string,
+  element: TrackElement,
+  neighbors: readonly TrackElement[],
+): ResizeMember => {
+  const end = getElementEnd(element);
+  const before = neighbors.map(getElementEnd).filter((time) => time <= element.startTime);
+  const after = neighbors.map(({ startTime }) => startTime).filter((time) => time >= end);
+  const { startTime, duration, trimStart, trimEnd } = element;
+  const isStill = element.type === 'video' && element.freezeSourceTime !== undefined;
+  const source = isRetimableElement(element) && !isStill ? element : undefined;
+  return {
+    trackId,
+    elementId: element.id,
+    startTime,
+    duration,
+    trimStart,
+    trimEnd,
+    sourceDuration: source?.sourceDuration,
+    retime: source?.retime,
+    reversed: source?.reversed,
+    leftNeighborBound: before.length > 0 ? Math.max(...before) : null,
+    rightNeighborBound: after.length > 0 ? Math.min(...after) : null,
+  };
+};
+
+/** Clips that are trimmed together bound each other too: their edges move, but they must not overlap. */
+export const buildResizeMembers = (input: {
+  tracks: SceneTracks;
+  refs: readonly ElementRef[];
+}): ResizeMember[] =>
+  input.refs.flatMap(({ trackId, elementId }) => {
+    const elements: readonly TrackElement[] = findTrackInSceneTracks({ ...input, trackId })?.elements ?? [];
+    const element = elements.find(({ id }) => id === elementId);
+    return element
+      ? [
+          toMember(
+            trackId,
+            element,
+            elements.filter((one) => one !== element),
+          ),
+        ]
+      : [];
+  });
+
+/** Only for a single clip of the main track whose successor touches its end. */
+export function planRippleTrim(input: {
+  tracks: SceneTracks;
+  members: readonly ResizeMember[];
+  side: TrimSide;
+}): RippleTrimPlan | null {
+  const { tracks, members, side } = input;
+  const { id: trackId, elements } = tracks.main;
+  const [member, ...others] = members.filter((one) => one.trackId === trackId);
+  if (side === 'left' || !member || others.length > 0) return null;
+  const fromTime = getElementEnd(member);
+  const followers = elements
+    .filter(({ id, startTime }) => id !== member.elementId && startTime >= fromTime)
+    .toSorted((a, b) => a.startTime - b.startTime);
+  return followers[0]?.startTime === fromTime
+    ? { trackId, memberElementId: member.elementId, followers }
+    : null;
+}
+
+/** The followers make room for a clip that ripples. */
+export const releaseRightBound = (input: {
+  members: readonly ResizeMember[];
+  plan: RippleTrimPlan | null;
+}): readonly ResizeMember[] =>
+  input.members.map((member) =>
+    member.elementId === input.plan?.memberElementId ? { ...member, rightNeighborBound: null } : member,
+  );
+
+/** How much longer the clip may become on this side. */
+function getRoomToGrow(member: ResizeMember, side: TrimSide): number {
+  const { startTime, leftNeighborBound, rightNeighborBound, sourceDuration, retime, reversed } = member;
+  const room =
+    side === 'left'
+      ? startTime - (leftNeighborBound ?? 0)
+      : (rightNeighborBound ?? Number.POSITIVE_INFINITY) - getElementEnd(member);
+  if (sourceDuration === undefined) return room;
+  const isSourceStart = (side === 'left') !== Boolean(reversed);
+  const sourceSpan = isSourceStart ? member.trimStart : member.trimEnd;
+  return Math.min(room, roundMediaTime({ time: getTimelineDurationForSourceSpan({ sourceSpan, retime }) }));
+}
+
+/** A bound that is reached holds exactly, also off the frame grid. */
+function limitDelta(deltaTime: number, min: number, max: number, fps: FrameRate): MediaTime {
+  if (deltaTime <= min) return min;
+  if (deltaTime >= max) return max;
+  return clamp({ value: roundFrameTicks({ ticks: deltaTime, fps }), min, max });
+}
+
+function trimMember(member: ResizeMember, side: TrimSide, delta: MediaTime): TrimUpdate {
+  const { trackId, elementId, startTime, duration } = member;
+  const [from, to] = side === 'left' ? [delta, duration] : [0, duration + delta];
+  const { trimStart, trimEnd } = getTrimsOfPart({ element: member, from, to });
+  return {
+    trackId,
+    elementId,
+    patch: {
+      startTime: startTime + from,
+      duration: to - from,
+      trimStart: Math.max(0, trimStart),
+      trimEnd: Math.max(0, trimEnd),
+    },
+  };
+}
+
+/** Moves the edges of all members by one amount, as far as the tightest of them allows. */
+export function computeGroupResize(input: {
+  members: readonly ResizeMember[];
+  side: TrimSide;
+  deltaTime: number;
+  fps: FrameRate;
+}): GroupResizeResult {
+  const { members, side, deltaTime, fps } = input;
+  if (members.length === 0) return { deltaTime: 0, updates: [] };
+  const frame = getFrameDuration({ fps });
+  const growth = Math.min(...members.map((member) => Math.max(0, getRoomToGrow(member, side))));
+  const loss = Math.min(...members.map(({ duration }) => Math.max(0, duration - frame)));
+  const [min, max] = side === 'left' ? [-growth, loss] : [-loss, growth];
+  const delta = limitDelta(deltaTime, min, max, fps) || 0; // never a negative zero
+  return { deltaTime: delta, updates: members.map((member) => trimMember(member, side, delta)) };
+}
+
+/** Keeps the followers attached. */
+export const rippleUpdates = (input: { plan: RippleTrimPlan | null; deltaTime: MediaTime }): TrimUpdate[] => {
+  const { plan, deltaTime } = input;
+  if (!plan || deltaTime === 0) return [];
+  return plan.followers.map(({ id, startTime }) => ({
+    trackId: plan.trackId,
+    elementId: id,
+    patch: { startTime: startTime + deltaTime },
+  }));
+};
+
+/** Pulls the moving edge of one member to a point nearby, and the others with it. */
+export function snapTrim(input: {
+  members: readonly ResizeMember[];
+  side: TrimSide;
+  deltaTime: MediaTime;
+  tracks: SceneTracks;
+  playheadTime: MediaTime;
+  zoomLevel: number;
+}): { deltaTime: MediaTime; snapPoint: TimelineSnapPoint | null } {
+  const { members, side, deltaTime, ...view } = input;
+  const { time, snapPoint } = snapEdges({
+    ...view,
+    time: deltaTime,
+    edges: members.map((member) => (side === 'left' ? member.startTime : getElementEnd(member))),
+    excludeElementIds: new Set(members.map(({ elementId }) => elementId)),
+  });
+  return { deltaTime: time, snapPoint };
+}
+
+/** What the release commits: nothing when no edge moved; exit animations follow their clip's new end. */
+export function getTrimCommit(input: {
+  tracks: SceneTracks;
+  result: GroupResizeResult;
+  ripple: RippleTrimPlan | null;
+}): TrimUpdate[] {
+  const { tracks, result, ripple } = input;
+  if (result.deltaTime === 0) return [];
+  const updates = result.updates.map((update): TrimUpdate => {
+    const element = findElementInSceneTracks({ tracks, ...update });
+    const { duration: newDuration } = update.patch;
+    if (!element?.animations || newDuration === undefined) return update;
+    const animations = reanchorTailFade({
+      animations: element.animations,
+      oldDuration: element.duration,
+      newDuration,
+    });
+    return animations === element.animations ? update : { ...update, patch: { ...update.patch, animations } };
+  });
+  return [...updates, ...rippleUpdates({ plan: ripple, deltaTime: result.deltaTime })];
+}
