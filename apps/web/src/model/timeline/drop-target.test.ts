@@ -1,9 +1,10 @@
 import { describe, expect, test } from 'vitest';
+import { findRef, picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
 import type { ElementRef, TrackElement } from '../elements/types.ts';
+import { TICKS_PER_SECOND as SECOND } from '../time/media-time.ts';
 import { computeDropTarget, getDropLineY } from './drop-target.ts';
 import { computeTrackExpansionHeight, getExpandedRows } from './lanes.ts';
 import { expandSelectionToGroups, findElementsInBox } from './selection.ts';
-import { findRef, picture, row, SECOND, scene, sound, soundRow } from './testing.ts';
 
 describe('dropping onto the timeline', () => {
   const tracks = scene(row('main', picture('A', 0, 5)), {

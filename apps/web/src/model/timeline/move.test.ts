@@ -1,4 +1,15 @@
 import { describe, expect, test } from 'vitest';
+import {
+  expectTidy,
+  findRef,
+  picture,
+  randomNumbers,
+  read,
+  row,
+  scene,
+  sound,
+  soundRow,
+} from '../../../testing/timeline.ts';
 import type { TrackElement } from '../elements/types.ts';
 import {
   getDisplayTracks,
@@ -7,6 +18,7 @@ import {
   withElements,
 } from '../project/scene-tracks.ts';
 import type { SceneTracks } from '../project/types.ts';
+import { TICKS_PER_SECOND as SECOND } from '../time/media-time.ts';
 import {
   buildMoveGroup,
   changesTracks,
@@ -15,18 +27,6 @@ import {
   snapGroupEdges,
 } from './move.ts';
 import { candidateStarts, planRippleInsert } from './room.ts';
-import {
-  expectTidy,
-  findRef,
-  picture,
-  randomNumbers,
-  read,
-  row,
-  SECOND,
-  scene,
-  sound,
-  soundRow,
-} from './testing.ts';
 
 /** What the move command does with a plan whose rows exist. */
 function carryOut(tracks: SceneTracks, { moves }: GroupMovePlan): SceneTracks {

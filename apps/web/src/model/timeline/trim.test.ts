@@ -1,22 +1,22 @@
 import { describe, expect, test } from 'vitest';
-import type { TrackElement, VideoElement } from '../elements/types.ts';
-import { applyElementUpdate } from '../elements/update.ts';
-import { updateElementInSceneTracks } from '../project/scene-tracks.ts';
-import { getElementEnd } from '../project/tracks.ts';
-import type { SceneTracks } from '../project/types.ts';
-import { edgeFadeSpan, listFreeEdges, reanchorTailFade } from './edge-fades.ts';
 import {
   expectTidy,
-  FPS,
   film,
   findRef,
   picture,
   randomNumbers,
   read,
   row,
-  SECOND,
   scene,
-} from './testing.ts';
+} from '../../../testing/timeline.ts';
+import type { TrackElement, VideoElement } from '../elements/types.ts';
+import { applyElementUpdate } from '../elements/update.ts';
+import { updateElementInSceneTracks } from '../project/scene-tracks.ts';
+import { getElementEnd } from '../project/tracks.ts';
+import type { SceneTracks } from '../project/types.ts';
+import { DEFAULT_FPS } from '../time/frame-rate.ts';
+import { TICKS_PER_SECOND as SECOND } from '../time/media-time.ts';
+import { edgeFadeSpan, listFreeEdges, reanchorTailFade } from './edge-fades.ts';
 import {
   buildResizeMembers,
   computeGroupResize,
@@ -32,7 +32,7 @@ function trim(tracks: SceneTracks, ids: readonly string[], side: TrimSide, secon
   const found = buildResizeMembers({ tracks, refs: ids.map((id) => findRef(tracks, id)) });
   const ripple = planRippleTrim({ tracks, members: found, side });
   const members = releaseRightBound({ members: found, plan: ripple });
-  const result = computeGroupResize({ members, side, deltaTime: seconds * SECOND, fps: FPS });
+  const result = computeGroupResize({ members, side, deltaTime: seconds * SECOND, fps: DEFAULT_FPS });
   return getTrimCommit({ tracks, result, ripple }).reduce(
     (current, { patch, ...ref }) =>
       updateElementInSceneTracks({

@@ -1,46 +1,21 @@
-/** Small scenes for tests, in seconds. */
+/** Rows of clips for tests of the timeline's gestures, in seconds. */
 import { expect } from 'vitest';
-import type { AudioElement, ElementRef, ImageElement, VideoElement } from '../elements/types.ts';
-import { getDisplayTracks } from '../project/scene-tracks.ts';
-import { buildEmptyTrack, getElementEnd } from '../project/tracks.ts';
-import type { SceneTracks } from '../project/types.ts';
+import type { AudioElement, ElementRef, ImageElement, VideoElement } from '../src/model/elements/types.ts';
+import { getDisplayTracks } from '../src/model/project/scene-tracks.ts';
+import { buildEmptyTrack, getElementEnd } from '../src/model/project/tracks.ts';
+import type { SceneTracks } from '../src/model/project/types.ts';
+import { TICKS_PER_SECOND as SECOND } from '../src/model/time/media-time.ts';
+import { clip } from './scenes.ts';
 
-export const SECOND = 120_000;
-export const FPS = { numerator: 30, denominator: 1 };
+export const picture = (id: string, from: number, to: number) =>
+  clip('image', [from, to], {}, { id, name: id }) as ImageElement;
 
-const common = (id: string, from: number, to: number) => ({
-  id,
-  name: id,
-  startTime: from * SECOND,
-  duration: (to - from) * SECOND,
-  trimStart: 0,
-  trimEnd: 0,
-  params: {},
-});
-export const picture = (id: string, from: number, to: number): ImageElement => ({
-  ...common(id, from, to),
-  type: 'image',
-  mediaId: 'm',
-  hidden: false,
-});
-export const film = (
-  id: string,
-  from: number,
-  to: number,
-  fields: Partial<VideoElement> = {},
-): VideoElement => ({
-  ...common(id, from, to),
-  type: 'video',
-  mediaId: 'm',
-  hidden: false,
-  ...fields,
-});
-export const sound = (id: string, from: number, to: number): AudioElement => ({
-  ...common(id, from, to),
-  type: 'audio',
-  sourceType: 'upload',
-  mediaId: 'm',
-});
+export const film = (id: string, from: number, to: number, fields: Partial<VideoElement> = {}) =>
+  clip('video', [from, to], {}, { id, name: id, ...fields }) as VideoElement;
+
+export const sound = (id: string, from: number, to: number) =>
+  clip('audio', [from, to], {}, { id, name: id }) as AudioElement;
+
 export const row = (id: string, ...elements: (ImageElement | VideoElement)[]) => ({
   ...buildEmptyTrack({ id, type: 'video' }),
   elements,
