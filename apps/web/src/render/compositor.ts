@@ -20,6 +20,7 @@ import type {
   PictureSource,
   RenderedTexture,
 } from './frame-types.ts';
+import { renderQueue } from './render-queue.ts';
 import { incrementCounter, isRenderPerfEnabled, recordWasmFrameProfile } from './render-timing.ts';
 
 interface ExternalEntry {
@@ -71,7 +72,11 @@ export class WasmCompositor {
   #passage: OffscreenCanvas | null = null;
 
   constructor() {
-    onGpuRestored(() => this.#cache.clear());
+    onGpuRestored(() => {
+      this.#cache.clear();
+      // Leaving the canvas tells the preview to draw its picture again.
+      void renderQueue.run('lost-gpu', async () => {});
+    });
   }
 
   ensureInitialized({ width, height }: Size): void {
