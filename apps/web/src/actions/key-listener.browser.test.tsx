@@ -1,0 +1,106 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Slider } from '../ui/slider.tsx';
+import { show } from '../ui/testing.tsx';
+import type { ActionId } from './actions.ts';
+import { bindAction, unbindAction } from './bus.ts';
+import { KEEPS_KEYS_ATTRIBUTE, listenForShortcuts } from './key-listener.ts';
+import { useKeybindingsStore } from './keybindings-store.ts';
+
+const ACTIONS: ActionId[] = [
+  'toggle-play',
+  'goto-start',
+  'frame-step-forward',
+  'jump-forward',
+  'paste-copied',
+];
+let called: string[];
+let canPaste: boolean;
+
+beforeEach(() => {
+  called = [];
+  canPaste = false;
+  const handlers = ACTIONS.map((action) => {
+    const handler = (args?: object) => called.push(args ? `${action} ${JSON.stringify(args)}` : action);
+    bindAction(action, handler);
+    return () => unbindAction(action, handler);
+  });
+  const stop = listenForShortcuts({ canPaste: () => canPaste });
+  return () => {
+    stop();
+    for (const remove of handlers) remove();
+  };
+});
+
+const find = (name: string) => document.querySelector(`[aria-label="${name}"]`) as HTMLElement;
+
+test('keys are shortcuts, with how far to seek; paste waits for something to paste', async () => {
+  show(<p>편집기</p>);
+  await userEvent.keyboard(' {Shift>}{ArrowRight}{/Shift}{Control>}v{/Control}');
+  canPaste = true;
+  await userEvent.keyboard('{Control>}v{/Control}');
+  expect(called).toEqual(['toggle-play', 'jump-forward {"seconds":5}', 'paste-copied']);
+});
+
+test('Space presses a button reached with Tab; after a mouse click it is a shortcut again', async () => {
+  const pressed = vi.fn();
+  show(
+    <button type="button" aria-label="음소거" onClick={pressed}>
+      음소거
+    </button>,
+  );
+  await userEvent.keyboard('{Tab} ');
+  expect([pressed.mock.calls.length, called]).toEqual([1, []]);
+  await userEvent.click(find('음소거'));
+  await userEvent.keyboard(' {Enter}');
+  expect([pressed.mock.calls.length, called]).toEqual([2, ['toggle-play', 'goto-start']]);
+});
+
+test('a button can keep its keys after a mouse click too', async () => {
+  const pressed = vi.fn();
+  show(
+    <button type="button" aria-label="내보내기" onClick={pressed} {...{ [KEEPS_KEYS_ATTRIBUTE]: '' }}>
+      내보내기
+    </button>,
+  );
+  await userEvent.click(find('내보내기'));
+  await userEvent.keyboard('{Enter}');
+  expect([pressed.mock.calls.length, called]).toEqual([2, []]);
+});
+
+test('arrows move a slider reached with Tab, and the playhead after a mouse click on it', async () => {
+  const moved = vi.fn();
+  show(<Slider aria-label="음량" value={50} onValueChange={moved} />);
+  await userEvent.keyboard('{Tab}{ArrowRight}');
+  expect([moved.mock.calls, called]).toEqual([[[51]], []]);
+  await userEvent.click(find('음량'));
+  moved.mockClear();
+  await userEvent.keyboard('{ArrowRight}');
+  expect([moved.mock.calls, called]).toEqual([[], ['frame-step-forward']]);
+});
+
+test('typing is no shortcut; Escape lets the field finish first, then leaves it', async () => {
+  const kept: string[] = [];
+  show(
+    <input
+      aria-label="이름"
+      defaultValue="옛 이름"
+      onKeyDown={(event) => {
+        if (event.key === 'Escape') event.currentTarget.value = '옛 이름';
+      }}
+      onBlur={(event) => kept.push(event.currentTarget.value)}
+    />,
+  );
+  find('이름').focus();
+  await userEvent.keyboard('새 k{Escape}');
+  expect([kept, called]).toEqual([['옛 이름'], []]);
+  expect(document.activeElement).toBe(document.body);
+});
+
+test('nothing happens while a dialog is open', async () => {
+  const { openOverlay, closeOverlay } = useKeybindingsStore.getState();
+  openOverlay('dialog');
+  onTestFinished(() => closeOverlay('dialog'));
+  await userEvent.keyboard('k');
+  expect(called).toEqual([]);
+});

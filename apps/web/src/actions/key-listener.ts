@@ -1,0 +1,78 @@
+import { isComposing, isTypableDOMElement } from '../lib/dom.ts';
+import type { ActionId } from './actions.ts';
+import { invokeAction } from './bus.ts';
+import { useKeybindingsStore } from './keybindings-store.ts';
+
+/** On a control that always keeps Space and Enter, also after a mouse click. */
+export const KEEPS_KEYS_ATTRIBUTE = 'data-keeps-keys';
+
+const PRESSABLE = 'button, a[href], summary, [role="button"]';
+
+/** How far the keys for seeking go. */
+const SECONDS = { 'seek-forward': 1, 'seek-backward': 1, 'jump-forward': 5, 'jump-backward': 5 } as const;
+
+const isTyping = () =>
+  document.activeElement !== null && isTypableDOMElement({ element: document.activeElement });
+
+const isPaused = () => {
+  const { overlayDepth, isLoadingProject, isRecording } = useKeybindingsStore.getState();
+  return overlayDepth > 0 || isLoadingProject || isRecording;
+};
+
+/**
+ * Turns key presses into actions until the returned function is called.
+ *
+ * A control reached with Tab hears its keys first, so that arrows move a slider and Space presses a button. After
+ * a mouse click the same control has the focus too, but the keys stay shortcuts.
+ */
+export function listenForShortcuts({ canPaste }: { canPaste: () => boolean }): () => void {
+  const controller = new AbortController();
+  const { signal } = controller;
+  let isFocusFromKeyboard = false;
+
+  const act = (event: KeyboardEvent) => {
+    const { keybindings, getKeybindingString } = useKeybindingsStore.getState();
+    const key = getKeybindingString(event);
+    const action = key && keybindings.get(key);
+    if (!action || isTyping()) return;
+    // Without clips to paste the browser goes on to its own paste, which can bring files.
+    if (action === 'paste-copied' && !canPaste()) return;
+    event.preventDefault();
+    run(action);
+  };
+
+  const first = (event: KeyboardEvent) => {
+    if (event.key === 'Tab') isFocusFromKeyboard = true;
+    if (isPaused() || isComposing(event) || isKeptByControl(event, isFocusFromKeyboard)) return;
+    if (!isFocusFromKeyboard) act(event);
+  };
+
+  const last = (event: KeyboardEvent) => {
+    if (event.defaultPrevented || isPaused() || isComposing(event)) return;
+    // After the field's own handling, which may put an old text back before it loses the focus.
+    if (event.key === 'Escape' && isTyping()) (document.activeElement as HTMLElement).blur();
+    else if (isFocusFromKeyboard && !isKeptByControl(event, true)) act(event);
+  };
+
+  const press = () => {
+    isFocusFromKeyboard = false;
+  };
+  window.addEventListener('pointerdown', press, { capture: true, signal });
+  window.addEventListener('keydown', first, { capture: true, signal });
+  window.addEventListener('keydown', last, { signal });
+  return () => controller.abort();
+}
+
+function isKeptByControl({ key }: KeyboardEvent, isFocusFromKeyboard: boolean): boolean {
+  if (key !== ' ' && key !== 'Enter') return false;
+  const focused = document.activeElement;
+  if (focused?.closest(`[${KEEPS_KEYS_ATTRIBUTE}]`)) return true;
+  return isFocusFromKeyboard && Boolean(focused?.matches(PRESSABLE));
+}
+
+function run(action: ActionId): void {
+  if (action in SECONDS) {
+    const seeking = action as keyof typeof SECONDS;
+    invokeAction(seeking, { seconds: SECONDS[seeking] }, 'keypress');
+  } else invokeAction(action, undefined, 'keypress');
+}
