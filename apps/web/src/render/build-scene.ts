@@ -1,4 +1,10 @@
-import type { EffectElement, ImageElement, TrackElement, VideoElement } from '../model/elements/types.ts';
+import type {
+  ImageElement,
+  TextElement,
+  TrackElement,
+  VideoElement,
+  VisualElement,
+} from '../model/elements/types.ts';
 import type { CanvasSize, MediaAsset, ProjectBackground, SceneTracks } from '../model/project/types.ts';
 import type { MediaTime } from '../model/time/types.ts';
 import type { TransitionWindow } from '../model/transitions/types.ts';
@@ -22,6 +28,7 @@ import {
   StickerNode,
   TextNode,
   VideoNode,
+  type VideoParams,
 } from './nodes.ts';
 import { readPictureStages } from './picture-stages.ts';
 
@@ -56,8 +63,9 @@ function drawableAsset(element: VideoElement | ImageElement, { assetsById }: Sce
 
 const requesterFor = (id: string, { requester }: SceneContext) => (requester ? `${requester}:${id}` : id);
 
-const readLook = ({ name, params, animations }: TrackElement) => ({
+const readLook = ({ name, params, animations, effects = [] }: VisualElement) => ({
   name,
+  effects,
   transform: buildTransformFromParams({ params }),
   opacity: readOpacityFromParams({ params }),
   blendMode: readBlendModeFromParams({ params }),
@@ -79,7 +87,7 @@ function mediaNode(
   const asset = drawableAsset(element, context);
   if (asset?.type !== element.type) return undefined;
   const { ramp, geometry, ...span } = extendedNodeWindow({ element, window });
-  const shared = {
+  const readShared = () => ({
     ...readLook(element),
     ...span,
     opacityRamp: ramp,
@@ -87,27 +95,30 @@ function mediaNode(
     elementId: element.id,
     url: asset.url,
     pictureStages: readPictureStages(element),
-    effects: element.effects ?? [],
     masks: element.masks ?? [],
-  };
+  });
   if (element.type === 'image') {
-    return new ImageNode({ ...shared, maxSourceSize: context.isPreview ? PREVIEW_IMAGE_SIZE : undefined });
+    const maxSourceSize = context.isPreview ? PREVIEW_IMAGE_SIZE : undefined;
+    return new ImageNode(() => ({ ...readShared(), maxSourceSize }), span);
   }
-  const { freezeSourceTime, reversed, sourceDuration, retime } = element;
-  return new VideoNode({
-    ...shared,
+  const readVideo = (): VideoParams => ({
+    ...readShared(),
     mediaId: asset.id,
     instanceId: requesterFor(element.id, context),
     file: asset.file,
-    freezeSourceTime,
-    reversed,
-    sourceDuration,
-    retime,
+    freezeSourceTime: element.freezeSourceTime,
+    reversed: element.reversed,
+    sourceDuration: element.sourceDuration,
+    retime: element.retime,
   });
+  return new VideoNode(readVideo, span);
 }
 
-const effectLayerNode = ({ name, effectType, params, startTime, duration }: EffectElement) =>
-  new EffectLayerNode({ name, effectType, effectParams: params, timeOffset: startTime, duration });
+function textNode(element: TextElement, { canvasSize: { width, height } }: SceneContext): TextNode {
+  const canvas = { canvasCenter: { x: width / 2, y: height / 2 }, canvasHeight: height };
+  const read = () => ({ ...element, ...readLook(element), ...canvas, textBaseline: 'middle' as const });
+  return new TextNode(read, ownSpan(element));
+}
 
 function elementNode(
   element: TrackElement,
@@ -116,20 +127,19 @@ function elementNode(
 ): BaseNode | undefined {
   if (isMedia(element)) return mediaNode(element, windows.get(element.id), context);
   if (element.type === 'audio') return undefined;
-  if (element.type === 'effect') return effectLayerNode(element);
-  const shared = { ...readLook(element), effects: element.effects ?? [] };
-  if (element.type === 'text') {
-    const { width, height } = context.canvasSize;
-    const canvas = { canvasCenter: { x: width / 2, y: height / 2 }, canvasHeight: height };
-    return new TextNode({ ...element, ...shared, ...canvas, textBaseline: 'middle' });
+  if (element.type === 'text') return textNode(element, context);
+  const { name, params } = element;
+  const span = ownSpan(element);
+  if (element.type === 'effect') {
+    return new EffectLayerNode({ ...span, name, effectType: element.effectType, effectParams: params }, span);
   }
-  const placed = { ...shared, ...ownSpan(element) };
   if (element.type === 'sticker') {
     const { stickerId, intrinsicWidth, intrinsicHeight } = element;
-    return new StickerNode({ ...placed, stickerId, intrinsicWidth, intrinsicHeight });
+    const read = () => ({ ...readLook(element), ...span, stickerId, intrinsicWidth, intrinsicHeight });
+    return new StickerNode(read, span);
   }
-  const { definitionId, params, masks = [] } = element;
-  return new GraphicNode({ ...placed, definitionId, params, masks });
+  const { definitionId, masks = [] } = element;
+  return new GraphicNode(() => ({ ...readLook(element), ...span, definitionId, params, masks }), span);
 }
 
 function backgroundNodes(context: SceneContext): BaseNode[] {
@@ -141,8 +151,9 @@ function backgroundNodes(context: SceneContext): BaseNode[] {
   return listDrawnElements(tracks.main).flatMap((element) => {
     const asset = isMedia(element) && drawableAsset(element, context);
     if (!asset || asset.type === 'audio') return [];
-    return new BlurBackgroundNode({
-      ...ownSpan(element),
+    const span = ownSpan(element);
+    const params = {
+      ...span,
       name: element.name,
       mediaId: asset.id,
       // Never the clip's own name: of two requests under one name, only the later is decoded.
@@ -152,7 +163,8 @@ function backgroundNodes(context: SceneContext): BaseNode[] {
       mediaType: asset.type,
       retime: element.type === 'video' ? element.retime : undefined,
       blurIntensity: background.blurIntensity ?? DEFAULT_BACKGROUND_BLUR_INTENSITY,
-    });
+    };
+    return new BlurBackgroundNode(params, span);
   });
 }
 

@@ -188,7 +188,7 @@ const ADDERS = new Map<unknown, Add>([
 function visit(node: BaseNode, path: string, context: FrameContext): void {
   ADDERS.get(node.constructor)?.(node as never, path, context);
   node.children.forEach((child, index) => {
-    visit(child, `${path}:${index}`, context);
+    if (child.resolved || !child.times) visit(child, `${path}:${index}`, context);
   });
 }
 

@@ -5,11 +5,7 @@ import type { ElementAnimations } from '../model/animation/types.ts';
 import type { EffectInstance } from '../model/effects/types.ts';
 import type { BlendMode, ElementTransform } from '../model/elements/placement.ts';
 import type { Retime, TextElement } from '../model/elements/types.ts';
-import {
-  DEFAULT_GRAPHIC_SOURCE_SIZE,
-  getGraphicDefinition,
-  registerDefaultGraphics,
-} from '../model/graphics/registry.ts';
+import { DEFAULT_GRAPHIC_SOURCE_SIZE, getGraphicDefinition } from '../model/graphics/registry.ts';
 import type { MaskInstance } from '../model/masks/types.ts';
 import type { ElementParams } from '../model/params/types.ts';
 import type { CanvasSize, MediaType } from '../model/project/types.ts';
@@ -19,15 +15,30 @@ import type { TransitionDip, TransitionGeometryTrack, TransitionRamp } from '../
 import type { Picture } from './picture.ts';
 import type { ActivePictureStage } from './picture-stages.ts';
 
+/** When something is drawn. */
+export interface NodeTimes {
+  readonly timeOffset: MediaTime;
+  readonly duration: MediaTime;
+}
+
 export class BaseNode<Params extends object = object, Resolved extends object = object> {
-  readonly params: Params;
+  /** Known before the params are: most clips of a long timeline are far from the time that is drawn. */
+  readonly times?: NodeTimes;
   /** Null while the node draws nothing. */
   resolved: Resolved | null = null;
   /** From bottom to top. */
   children: BaseNode[] = [];
+  #params: Params | (() => Params);
 
-  constructor(params?: Params) {
-    this.params = params ?? ({} as Params);
+  /** Params given as a function are worked out when they are first needed. */
+  constructor(params?: Params | (() => Params), times?: NodeTimes) {
+    this.#params = params ?? ({} as Params);
+    this.times = times;
+  }
+
+  get params(): Params {
+    if (typeof this.#params === 'function') this.#params = this.#params();
+    return this.#params;
   }
 
   add(child: BaseNode): this {
@@ -55,10 +66,8 @@ export class RootNode extends BaseNode<RootParams> {
   }
 }
 
-/** When a node is drawn; transitions widen it beyond the clip's own span. */
-export interface NodeSpan {
-  readonly timeOffset: MediaTime;
-  readonly duration: MediaTime;
+/** The part of its source that a node draws; transitions widen it beyond the clip's own span. */
+export interface NodeSpan extends NodeTimes {
   readonly trimStart: MediaTime;
   readonly trimEnd: MediaTime;
   readonly opacityRamp?: TransitionRamp;
@@ -137,11 +146,6 @@ export interface ResolvedGraphic extends ResolvedVisualState {
 export class GraphicNode extends VisualNode<GraphicParams, ResolvedGraphic> {
   #drawn: { key: string; canvas: OffscreenCanvas } | null = null;
 
-  constructor(params?: GraphicParams) {
-    super(params);
-    registerDefaultGraphics();
-  }
-
   /** The same canvas as long as the values stay the same, so that it is uploaded once. */
   getSource({ resolvedParams }: { resolvedParams: ElementParams }): OffscreenCanvas {
     const { definitionId } = this.params;
@@ -198,12 +202,10 @@ export class BlurBackgroundNode extends BaseNode<
   { readonly backdrop: Picture; readonly passes: readonly EffectPass[] }
 > {}
 
-export interface EffectLayerParams {
+export interface EffectLayerParams extends NodeTimes {
   readonly name: string;
   readonly effectType: string;
   readonly effectParams: ElementParams;
-  readonly timeOffset: MediaTime;
-  readonly duration: MediaTime;
 }
 /** Changes everything drawn below it. */
 export class EffectLayerNode extends BaseNode<

@@ -39,7 +39,7 @@ export function getNodeTime(
 }
 
 /** Pictures, decoders and fonts get ready this long before their clip begins. */
-const PREPARE_TICKS = 2 * TICKS_PER_SECOND;
+export const PREPARE_TICKS = 2 * TICKS_PER_SECOND;
 
 /** Starts the work of a clip that begins soon; how it ends is learned when the clip is drawn. */
 export function prepareNode(

@@ -17,7 +17,7 @@ import {
 import { getRenderScale } from './render-size.ts';
 import { resolveBlurBackground, resolveImage, resolveSticker, resolveVideo } from './resolve-media.ts';
 import { resolveText } from './resolve-text.ts';
-import { getNodeTime, type ResolveContext, resolveVisualState } from './resolve-visual.ts';
+import { getNodeTime, PREPARE_TICKS, type ResolveContext, resolveVisualState } from './resolve-visual.ts';
 
 function resolveGraphic({ params }: GraphicNode, context: ResolveContext): GraphicNode['resolved'] {
   const localTime = getNodeTime(params, context);
@@ -67,7 +67,17 @@ async function resolveNode(
     const reason = cause instanceof Error ? cause.message : String(cause);
     throw new Error(`"${nameOf(node)}" 클립을 그릴 수 없어요. (${reason})`, { cause });
   }
-  await Promise.all(node.children.map((child) => resolveNode(child, context, skipsBrokenClips)));
+  const near = node.children.filter((child) => isNear(child, context));
+  await Promise.all(near.map((child) => resolveNode(child, context, skipsBrokenClips)));
+}
+
+/** Whether there is anything to draw or to prepare. */
+function isNear(node: BaseNode, { time }: ResolveContext): boolean {
+  const { times } = node;
+  if (!times) return true;
+  const isDue = time >= times.timeOffset - PREPARE_TICKS && time < times.timeOffset + times.duration;
+  if (!isDue) node.resolved = null;
+  return isDue;
 }
 
 /** Fills in what every node of the tree looks like at a time. One tree can only be resolved for one frame at a time. */
