@@ -1,0 +1,116 @@
+import type { MediaAsset, SceneTracks } from '../model/project/types.ts';
+import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
+import type { MediaTime } from '../model/time/types.ts';
+import { ClipVoice, frameAt } from './clip-voice.ts';
+import { type AudioClip, collectAudioClips } from './clips.ts';
+import { applyAudioMasteringToBuffer } from './mastering.ts';
+
+const DEFAULT_SAMPLE_RATE = 44100;
+/** Sources decoded at the same time: enough to keep all cores busy, few enough to keep memory flat. */
+const PARALLEL_SOURCES = 4;
+
+interface MixdownInput {
+  readonly tracks: SceneTracks;
+  readonly mediaAssets: readonly MediaAsset[];
+  readonly duration: MediaTime;
+  readonly sampleRate?: number;
+  /** Ends the work early; the promise then fails with the signal's reason. */
+  readonly signal?: AbortSignal;
+}
+
+export interface Mixdown {
+  /** Null when nothing can be heard. */
+  readonly buffer: AudioBuffer | null;
+  /** Names of the clips whose sound could not be read. */
+  readonly missingSounds: readonly string[];
+}
+
+/** The whole timeline in stereo, or null when nothing can be heard. */
+export const createTimelineAudioBuffer = async (input: MixdownInput): Promise<AudioBuffer | null> =>
+  (await mixTimeline(input)).buffer;
+
+/** Every source is decoded once, and only where clips use it. */
+export async function mixTimeline(input: MixdownInput): Promise<Mixdown> {
+  const { duration, sampleRate = DEFAULT_SAMPLE_RATE, signal } = input;
+  const clips = collectAudioClips(input).filter((clip) => !clip.muted && clip.duration > 0);
+  const sources = [...Map.groupBy(clips, ({ sourceKey }) => sourceKey).values()];
+  if (sources.length === 0) return { buffer: null, missingSounds: [] };
+  const mix = new AudioBuffer({
+    numberOfChannels: 2,
+    length: Math.max(1, Math.ceil((duration / TICKS_PER_SECOND) * sampleRate)),
+    sampleRate,
+  });
+  const missing: AudioClip[] = [];
+  let isAudible = false;
+  const work = async () => {
+    for (let users = sources.pop(); users; users = sources.pop()) {
+      signal?.throwIfAborted();
+      try {
+        isAudible = (await mixSource({ clips: users, mix, signal })) || isAudible;
+      } catch (error) {
+        if (signal?.aborted) throw error;
+        console.warn(`No sound from "${users[0]?.timelineElement.name}":`, error);
+        missing.push(...users);
+      }
+    }
+  };
+  await Promise.all(Array.from({ length: PARALLEL_SOURCES }, work));
+  const missingSounds = [...new Set(missing.map(({ timelineElement }) => timelineElement.name))];
+  return {
+    buffer: isAudible ? await applyAudioMasteringToBuffer({ audioBuffer: mix }) : null,
+    missingSounds,
+  };
+}
+
+/** Adds to the mix whatever the clips play of the one source they share; false when it holds no sound. */
+export async function mixSource(input: {
+  clips: readonly AudioClip[];
+  mix: AudioBuffer;
+  signal?: AbortSignal;
+}): Promise<boolean> {
+  const { clips, mix, signal } = input;
+  const source = await clips[0]?.open();
+  if (!source) return false;
+  const { sampleRate } = mix;
+  try {
+    const voices = clips.map((clip) => ({
+      voice: new ClipVoice({ clip, sampleRate, sourceRate: source.sampleRate }),
+      start: frameAt(clip.startTime, sampleRate),
+    }));
+    for (const span of joinSpans(voices.map(({ voice }) => voice.span))) {
+      for await (const chunk of source.read(span)) {
+        signal?.throwIfAborted();
+        for (const { voice, start } of voices) {
+          const block = voice.push(chunk);
+          if (!block) continue;
+          addTo(mix.getChannelData(0), block.left, start + block.frame);
+          addTo(mix.getChannelData(1), block.right, start + block.frame);
+        }
+      }
+    }
+  } finally {
+    source.close();
+  }
+  return true;
+}
+
+type Span = ClipVoice['span'];
+
+/** Spans in order, those that overlap joined into one. */
+export function joinSpans(spans: readonly Span[]): Span[] {
+  const joined: Span[] = [];
+  for (const span of spans.toSorted((a, b) => a.from - b.from)) {
+    const last = joined.at(-1);
+    if (last && span.from <= last.to) joined[joined.length - 1] = { ...last, to: Math.max(last.to, span.to) };
+    else joined.push(span);
+  }
+  return joined;
+}
+
+function addTo(mix: Float32Array, samples: Float32Array, start: number): void {
+  const first = Math.max(0, -start);
+  const end = Math.min(samples.length, mix.length - start);
+  for (let index = first; index < end; index++) {
+    mix[start + index] = (mix[start + index] as number) + (samples[index] as number);
+  }
+}
