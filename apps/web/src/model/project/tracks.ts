@@ -75,7 +75,7 @@ type Span = Pick<TrackElement, 'startTime' | 'duration'>;
 export const getElementEnd = ({ startTime, duration }: Span): MediaTime => startTime + duration;
 
 /** Spans that only touch do not overlap. */
-export const spansOverlap = (a: Span, b: Span): boolean =>
+const spansOverlap = (a: Span, b: Span): boolean =>
   a.startTime < getElementEnd(b) && getElementEnd(a) > b.startTime;
 
 export const canPlaceTimeSpansOnTrack = (input: {

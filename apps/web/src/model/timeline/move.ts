@@ -2,7 +2,7 @@
 import { groupBy } from '../../lib/group-by.ts';
 import { clamp } from '../../lib/numbers.ts';
 import { generateUUID } from '../../lib/uuid.ts';
-import type { ElementRef, ElementType } from '../elements/types.ts';
+import type { ElementRef, ElementType, TrackElement } from '../elements/types.ts';
 import { findElementInSceneTracks, getDisplayTracks } from '../project/scene-tracks.ts';
 import { getTrackTypeForElementType } from '../project/tracks.ts';
 import type { SceneTracks, TimelineTrack, TrackType } from '../project/types.ts';
@@ -153,97 +153,91 @@ function planOnNewTracks(
   };
 }
 
-interface Claim {
+/** A member on the row it is to stand on, among the clips that do not move. */
+interface Place {
   readonly member: MoveGroupMember;
   readonly track: TimelineTrack;
+  readonly neighbors: readonly TrackElement[];
+  readonly gaps: ReturnType<typeof findGaps>;
 }
 
 /** Every member takes a row of its own: from the anchor's on, the nearest of its kind upwards and downwards. */
-function claimTracks({ group, tracks }: MoveQuery, anchorTrackId: string): Claim[] | null {
-  const display = getDisplayTracks({ tracks });
-  const anchorIndex = display.findIndex(({ id }) => id === anchorTrackId);
-  const anchorTrack = display[anchorIndex];
-  if (!anchorTrack) return null;
-  const claims: Claim[] = [{ member: group.anchor, track: anchorTrack }];
-  const claim = (members: readonly MoveGroupMember[], free: readonly TimelineTrack[]) => {
+function findPlaces({ group, tracks }: MoveQuery, anchorTrackId: string): Place[] | null {
+  const memberIds = new Set(group.members.map(({ elementId }) => elementId));
+  const places: Place[] = [];
+  const claimRows = (members: readonly MoveGroupMember[], rows: readonly TimelineTrack[]) => {
     let next = 0;
     for (const member of members) {
       const type = getTrackTypeForElementType(member);
-      const found = free.findIndex((track, index) => index >= next && track.type === type);
-      const track = free[found];
+      const found = rows.findIndex((track, index) => index >= next && track.type === type);
+      const track = rows[found];
       if (!track) return false;
-      claims.push({ member, track });
+      const neighbors = track.elements.filter(({ id }) => !memberIds.has(id));
+      places.push({ member, track, neighbors, gaps: findGaps(neighbors) });
       next = found + 1;
     }
     return true;
   };
-  const ordered = inDisplayOrder(group);
-  const place = ordered.indexOf(group.anchor);
+  const rows = getDisplayTracks({ tracks });
+  const anchorRow = rows.findIndex(({ id }) => id === anchorTrackId);
+  const members = inDisplayOrder(group);
+  const anchorPlace = members.indexOf(group.anchor);
   const isPlaced =
-    claim(ordered.slice(0, place).reverse(), display.slice(0, anchorIndex).reverse()) &&
-    claim(ordered.slice(place + 1), display.slice(anchorIndex + 1));
-  return isPlaced ? claims : null;
+    claimRows([group.anchor], rows.slice(anchorRow, anchorRow + 1)) &&
+    claimRows(members.slice(0, anchorPlace).reverse(), rows.slice(0, anchorRow).reverse()) &&
+    claimRows(members.slice(anchorPlace + 1), rows.slice(anchorRow + 1));
+  return isPlaced ? places : null;
+}
+
+const areFree = (places: readonly Place[], anchorStart: MediaTime): boolean =>
+  places.every(({ member: { timeOffset, duration }, gaps }) =>
+    fitsGap(gaps, { startTime: anchorStart + timeOffset, duration }),
+  );
+
+/** Opens a gap on the main track by pushing its later clips on. */
+function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTime) {
+  const { timeOffset, duration } = member;
+  const { start, shifts } = planRippleInsert({ wanted: wanted + timeOffset, duration, neighbors });
+  const shifted = new Map(shifts.map(({ id, newStartTime }) => [id, newStartTime]));
+  const settled = neighbors.map((one) => ({ ...one, startTime: shifted.get(one.id) ?? one.startTime }));
+  const pushedAside = shifts.map(
+    ({ id, newStartTime }): PlannedMove => ({
+      sourceTrackId: track.id,
+      targetTrackId: track.id,
+      elementId: id,
+      newStartTime,
+    }),
+  );
+  const isFree = fitsGap(findGaps(settled), { startTime: start, duration });
+  return { anchorStart: start - timeOffset, pushedAside, isFree };
 }
 
 function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMovePlan | null {
-  const { group, tracks } = query;
-  const claims = claimTracks(query, anchorTrackId);
-  if (!claims) return null;
-  const memberIds = new Set(group.members.map(({ elementId }) => elementId));
-  const places = claims.map(({ member, track }) => {
-    const neighbors = track.elements.filter(({ id }) => !memberIds.has(id));
-    return { member, track, neighbors, gaps: findGaps(neighbors) };
-  });
-
-  const earliest = getEarliestStart(group);
-  const fits = (anchorStart: MediaTime, among = places) =>
-    anchorStart >= earliest &&
-    among.every(({ member: { timeOffset, duration }, gaps }) =>
-      fitsGap(gaps, { startTime: anchorStart + timeOffset, duration }),
-    );
+  const places = findPlaces(query, anchorTrackId);
+  if (!places) return null;
   const plan = (anchorStart: MediaTime, pushedAside: readonly PlannedMove[] = []): GroupMovePlan => {
     const moves = places.map(({ member, track }) => moveTo(member, track.id, anchorStart));
     return { moves: [...moves, ...pushedAside], createTracks: [], targetSelection: toSelection(moves) };
   };
-
+  const earliest = getEarliestStart(query.group);
   const wanted = Math.max(query.anchorStartTime, earliest);
-  if (fits(wanted)) return plan(wanted);
+  if (areFree(places, wanted)) return plan(wanted);
 
-  const onMain = places.find(({ track }) => track === tracks.main);
+  const onMain = places.find(({ track }) => track === query.tracks.main);
   if (onMain) {
-    const { member, neighbors } = onMain;
-    const { duration } = member;
-    const insert = planRippleInsert({ wanted: wanted + member.timeOffset, duration, neighbors });
-    const anchorStart = insert.start - member.timeOffset;
-    const shifted = new Map(insert.shifts.map(({ id, newStartTime }) => [id, newStartTime]));
-    const settled = neighbors.map((one) => ({ ...one, startTime: shifted.get(one.id) ?? one.startTime }));
-    const hasRoom = fitsGap(findGaps(settled), { startTime: insert.start, duration });
-    if (
-      hasRoom &&
-      fits(
-        anchorStart,
-        places.filter((place) => place !== onMain),
-      )
-    ) {
-      const main = tracks.main.id;
-      const pushedAside = insert.shifts.map(({ id, newStartTime }) => ({
-        sourceTrackId: main,
-        targetTrackId: main,
-        elementId: id,
-        newStartTime,
-      }));
+    const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted);
+    const others = places.filter((place) => place !== onMain);
+    if (isFree && anchorStart >= earliest && areFree(others, anchorStart))
       return plan(anchorStart, pushedAside);
-    }
   }
 
-  const starts = places.flatMap(({ member: { timeOffset, duration }, neighbors }) =>
-    duration > 0
-      ? candidateStarts({ start: wanted + timeOffset, duration, neighbors }).map(
-          (start) => start - timeOffset,
-        )
-      : [],
-  );
-  const free = starts.toSorted(nearestTo(wanted)).find((start) => fits(start));
+  const free = places
+    .filter(({ member }) => member.duration > 0)
+    .flatMap(({ member: { timeOffset, duration }, neighbors }) =>
+      candidateStarts({ start: wanted + timeOffset, duration, neighbors }).map((start) => start - timeOffset),
+    )
+    .toSorted(nearestTo(wanted))
+    .find((anchorStart) => anchorStart >= earliest && areFree(places, anchorStart));
   return free === undefined ? null : plan(free);
 }
 

@@ -28,12 +28,18 @@ import {
 } from './trim.ts';
 
 /** Drags one edge of the clips by seconds and commits. */
-function trim(tracks: SceneTracks, ids: readonly string[], side: TrimSide, seconds: number): SceneTracks {
+function trim(
+  tracks: SceneTracks,
+  ids: readonly string[],
+  side: TrimSide,
+  seconds: number,
+  isRippleEnabled = false,
+): SceneTracks {
   const found = buildResizeMembers({ tracks, refs: ids.map((id) => findRef(tracks, id)) });
   const ripple = planRippleTrim({ tracks, members: found, side });
   const members = releaseRightBound({ members: found, plan: ripple });
   const result = computeGroupResize({ members, side, deltaTime: seconds * SECOND, fps: DEFAULT_FPS });
-  return getTrimCommit({ tracks, result, ripple }).reduce(
+  return getTrimCommit({ tracks, result, ripple, isRippleEnabled }).reduce(
     (current, { patch, ...ref }) =>
       updateElementInSceneTracks({
         tracks: current,
@@ -50,6 +56,11 @@ describe('trimming clips', () => {
   test('clips that touch stay together', () => {
     expect(read(trim(tracks, ['A'], 'right', 1))).toEqual(['main:A 0–6', 'main:B 6–9', 'main:C 10–11']);
     expect(read(trim(tracks, ['A'], 'right', -1))).toEqual(['main:A 0–4', 'main:B 4–7', 'main:C 8–9']);
+  });
+
+  test('with ripple editing on, the gap behind a shorter clip is left to it', () => {
+    expect(read(trim(tracks, ['A'], 'right', -1, true))).toEqual(['main:A 0–4', 'main:B 5–8', 'main:C 9–10']);
+    expect(read(trim(tracks, ['A'], 'right', 1, true))).toEqual(['main:A 0–6', 'main:B 6–9', 'main:C 10–11']);
   });
 
   test('over a gap a clip only grows up to the next', () => {

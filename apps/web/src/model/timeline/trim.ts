@@ -47,20 +47,21 @@ export interface RippleTrimPlan {
   readonly followers: readonly TrackElement[];
 }
 
-const toMember = (
+/** Clips that are trimmed together bound each other too: their edges move, but they must not overlap. */
+function buildMember(
   trackId: string,
   element: TrackElement,
-  neighbors: readonly TrackElement[],
-): ResizeMember => {
-  const end = getElementEnd(element);
-  const before = neighbors.map(getElementEnd).filter((time) => time <= element.startTime);
-  const after = neighbors.map(({ startTime }) => startTime).filter((time) => time >= end);
-  const { startTime, duration, trimStart, trimEnd } = element;
+  elements: readonly TrackElement[],
+): ResizeMember {
+  const { id, startTime, duration, trimStart, trimEnd } = element;
+  const neighbors = elements.filter((one) => one !== element);
+  const before = neighbors.map(getElementEnd).filter((time) => time <= startTime);
+  const after = neighbors.map((one) => one.startTime).filter((time) => time >= getElementEnd(element));
   const isStill = element.type === 'video' && element.freezeSourceTime !== undefined;
   const source = isRetimableElement(element) && !isStill ? element : undefined;
   return {
     trackId,
-    elementId: element.id,
+    elementId: id,
     startTime,
     duration,
     trimStart,
@@ -71,9 +72,8 @@ const toMember = (
     leftNeighborBound: before.length > 0 ? Math.max(...before) : null,
     rightNeighborBound: after.length > 0 ? Math.min(...after) : null,
   };
-};
+}
 
-/** Clips that are trimmed together bound each other too: their edges move, but they must not overlap. */
 export const buildResizeMembers = (input: {
   tracks: SceneTracks;
   refs: readonly ElementRef[];
@@ -81,15 +81,7 @@ export const buildResizeMembers = (input: {
   input.refs.flatMap(({ trackId, elementId }) => {
     const elements: readonly TrackElement[] = findTrackInSceneTracks({ ...input, trackId })?.elements ?? [];
     const element = elements.find(({ id }) => id === elementId);
-    return element
-      ? [
-          toMember(
-            trackId,
-            element,
-            elements.filter((one) => one !== element),
-          ),
-        ]
-      : [];
+    return element ? [buildMember(trackId, element, elements)] : [];
   });
 
 /** Only for a single clip of the main track whose successor touches its end. */
@@ -208,8 +200,10 @@ export function getTrimCommit(input: {
   tracks: SceneTracks;
   result: GroupResizeResult;
   ripple: RippleTrimPlan | null;
+  /** Ripple editing closes the gap behind a shortened clip itself; the followers must not move twice. */
+  isRippleEnabled: boolean;
 }): TrimUpdate[] {
-  const { tracks, result, ripple } = input;
+  const { tracks, result, ripple, isRippleEnabled } = input;
   if (result.deltaTime === 0) return [];
   const updates = result.updates.map((update): TrimUpdate => {
     const element = findElementInSceneTracks({ tracks, ...update });
@@ -222,5 +216,8 @@ export function getTrimCommit(input: {
     });
     return animations === element.animations ? update : { ...update, patch: { ...update.patch, animations } };
   });
-  return [...updates, ...rippleUpdates({ plan: ripple, deltaTime: result.deltaTime })];
+  const isLeftToRipple = isRippleEnabled && result.deltaTime < 0;
+  return isLeftToRipple
+    ? updates
+    : [...updates, ...rippleUpdates({ plan: ripple, deltaTime: result.deltaTime })];
 }
