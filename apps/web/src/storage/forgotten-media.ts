@@ -32,31 +32,33 @@ function keepBytes(projectId: string): Promise<unknown> {
   return release;
 }
 
-export async function forgetMediaAsset({ projectId, id }: AssetAddress): Promise<void> {
-  await keepBytes(projectId);
+export function forgetMediaAsset({ projectId, id }: AssetAddress): Promise<void> {
   const { mediaMetadataAdapter } = getProjectMediaAdapters({ projectId });
-  await workOnAsset({ projectId, id }, () => mediaMetadataAdapter.remove(id));
+  return workOnAsset({ projectId, id }, async () => {
+    await keepBytes(projectId);
+    await mediaMetadataAdapter.remove(id);
+  });
 }
 
-export async function recallMediaAsset(input: { projectId: string; mediaAsset: MediaAsset }): Promise<void> {
+export function recallMediaAsset(input: { projectId: string; mediaAsset: MediaAsset }): Promise<void> {
   const { projectId, mediaAsset } = input;
   const { id, file } = mediaAsset;
   const { mediaMetadataAdapter, mediaAssetsAdapter } = getProjectMediaAdapters({ projectId });
-  await workOnAsset({ projectId, id }, async () => {
+  return workOnAsset({ projectId, id }, async () => {
     if (!(await mediaAssetsAdapter.get(id))) await mediaAssetsAdapter.set({ key: id, value: file });
     await mediaMetadataAdapter.set({ key: id, value: describeAsset(mediaAsset) });
   });
 }
 
 /** Call it when the project opens and when it closes. It also clears what a crash left of unfinished writes. */
-export async function deleteForgottenMedia({ projectId }: { projectId: string }): Promise<void> {
-  const release = await releases.get(projectId);
-  releases.delete(projectId);
-  await release?.();
-  await navigator.locks.request(undoLock(projectId), { ifAvailable: true }, async (lock) => {
-    if (!lock) return; // another window can still undo a removal: its own call will delete the bytes
-    const { mediaMetadataAdapter, mediaAssetsAdapter } = getProjectMediaAdapters({ projectId });
-    await workOnAllAssets(projectId, async () => {
+export function deleteForgottenMedia({ projectId }: { projectId: string }): Promise<void> {
+  const { mediaMetadataAdapter, mediaAssetsAdapter } = getProjectMediaAdapters({ projectId });
+  return workOnAllAssets(projectId, async () => {
+    const release = await releases.get(projectId);
+    releases.delete(projectId);
+    await release?.();
+    await navigator.locks.request(undoLock(projectId), { ifAvailable: true }, async (lock) => {
+      if (!lock) return; // another window can still undo a removal: its own call will delete the bytes
       const described = new Set(await mediaMetadataAdapter.list());
       for (const name of await mediaAssetsAdapter.list()) {
         if (!described.has(name)) await mediaAssetsAdapter.remove(name);

@@ -27,9 +27,7 @@ export class OPFSAdapter {
     const draftName = `${key}.${generateUUID()}.part`;
     const draft = (await directory.getFileHandle(draftName, { create: true })) as MovableFileHandle;
     try {
-      const stream = await draft.createWritable();
-      await stream.write(value);
-      await stream.close();
+      await write(draft, value);
       await draft.move(key);
     } catch (error) {
       await directory.removeEntry(draftName).catch(() => {});
@@ -63,3 +61,14 @@ const orNothing = <Result>(work: Promise<Result>): Promise<Result | null> =>
     if (error instanceof DOMException && error.name === 'NotFoundError') return null;
     throw error;
   });
+
+async function write(file: FileSystemFileHandle, content: Blob): Promise<void> {
+  const stream = await file.createWritable();
+  try {
+    await stream.write(content);
+    await stream.close();
+  } catch (error) {
+    await stream.abort().catch(() => {}); // an open stream keeps its file from being removed
+    throw error;
+  }
+}

@@ -6,6 +6,7 @@ import type { Bookmark } from '../model/timeline/types.ts';
 import { IndexedDBAdapter } from './indexed-db.ts';
 import { CURRENT_PROJECT_VERSION, migrations } from './migrations/index.ts';
 import {
+  getProjectId,
   getVersion,
   isFiniteNumber,
   isRecord,
@@ -13,7 +14,12 @@ import {
   type StoredRecord,
   textOr,
 } from './migrations/record.ts';
-import { PROJECTS_STORE, readMigratedProject, runStorageMigrations } from './migrations/run.ts';
+import {
+  type MigrationState,
+  PROJECTS_STORE,
+  readMigratedProject,
+  runStorageMigrations,
+} from './migrations/run.ts';
 
 type WithTextDates<Dated> = Omit<Dated, 'createdAt' | 'updatedAt'> & {
   /** ISO 8601, UTC. */
@@ -34,8 +40,10 @@ const adapter = new IndexedDBAdapter(PROJECTS_STORE);
 let migrationsPromise: Promise<unknown> | undefined;
 
 /** Waits until the projects of the profile have been brought to the current format, once for each page. */
-export async function ensureMigrations(): Promise<void> {
-  migrationsPromise ??= runStorageMigrations({ migrations });
+export async function ensureMigrations(
+  input: { onProgress?: (state: MigrationState) => void } = {},
+): Promise<void> {
+  migrationsPromise ??= runStorageMigrations({ migrations, ...input });
   await migrationsPromise;
 }
 
@@ -110,15 +118,21 @@ const readScenes = (scenes: unknown): Scene[] =>
     updatedAt: readDate(scene.updatedAt),
   }));
 
-const readDuration = (duration: unknown, scenes: () => readonly Scene[]): MediaTime =>
-  isFiniteNumber(duration)
-    ? roundMediaTime({ time: duration })
-    : getProjectDurationFromScenes({ scenes: scenes() });
+function readDuration(duration: unknown, scenes: () => readonly Scene[]): MediaTime {
+  if (isFiniteNumber(duration)) return roundMediaTime({ time: duration });
+  try {
+    return getProjectDurationFromScenes({ scenes: scenes() });
+  } catch {
+    return ZERO_MEDIA_TIME; // one damaged timeline must not hide the list of projects
+  }
+}
 
-function readMetadata(metadata: StoredRecord, scenes: () => readonly Scene[]): ProjectMetadata {
+/** The oldest projects have no metadata record, but the same fields. */
+function readMetadata(record: StoredRecord, scenes: () => readonly Scene[]): ProjectMetadata {
+  const metadata = isRecord(record.metadata) ? record.metadata : record;
   const updatedAt = readDate(metadata.updatedAt);
   return {
-    id: textOr(metadata.id, ''),
+    id: getProjectId({ project: record }) ?? '',
     name: textOr(metadata.name, ''),
     thumbnail: textOr(metadata.thumbnail, undefined),
     duration: readDuration(metadata.duration, scenes),
@@ -136,7 +150,7 @@ export async function loadProject({ id }: { id: string }): Promise<{ project: Pr
   const { settings, version, timelineViewState } = record as unknown as StoredProject;
   return {
     project: {
-      metadata: readMetadata(record.metadata, () => scenes),
+      metadata: readMetadata(record, () => scenes),
       scenes,
       currentSceneId: textOr(record.currentSceneId, ''),
       settings,
@@ -148,18 +162,19 @@ export async function loadProject({ id }: { id: string }): Promise<{ project: Pr
 
 const newestFirst = (a: ProjectMetadata, b: ProjectMetadata) => b.updatedAt.getTime() - a.updatedAt.getTime();
 
-function readListEntry(record: StoredRecord): ProjectMetadata[] {
-  if (getVersion(record) < CURRENT_PROJECT_VERSION) {
-    // It could not be migrated; opening it tells why. The oldest projects have no metadata record.
-    const metadata = isRecord(record.metadata) ? record.metadata : record;
-    return isText(metadata.name) ? [{ ...readMetadata(metadata, () => []), duration: ZERO_MEDIA_TIME }] : [];
-  }
-  return isRecord(record.metadata) ? [readMetadata(record.metadata, () => readScenes(record.scenes))] : [];
+function isListed(record: StoredRecord): boolean {
+  // A project that could not be migrated is listed all the same: opening it tells why.
+  const isOld = getVersion(record) < CURRENT_PROJECT_VERSION;
+  return isRecord(record.metadata) || (isOld && isText(record.name));
 }
 
 export async function loadAllProjectsMetadata(): Promise<ProjectMetadata[]> {
   await ensureMigrations();
-  return (await adapter.getAll()).flatMap(readListEntry).sort(newestFirst);
+  const records = await adapter.getAll();
+  return records
+    .filter(isListed)
+    .map((record) => readMetadata(record, () => readScenes(record.scenes)))
+    .sort(newestFirst);
 }
 
 export async function loadAllProjects(): Promise<Project[]> {

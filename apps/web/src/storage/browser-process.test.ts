@@ -1,0 +1,212 @@
+/** What shows only with a whole browser: a process that is killed in the middle of its work, and two windows. */
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import { type Browser, chromium, type Page } from 'playwright';
+import { build, type Rolldown } from 'vite';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { assembly } from '../../../../tools/assembly.ts';
+import { CHROMIUM_FLAGS, findChromium } from '../../../../tools/chromium.mjs';
+import { buildNewProject } from '../model/project/project.ts';
+import { CURRENT_PROJECT_VERSION } from './migrations/index.ts';
+import { version1, version1Timeline } from './migrations/old-projects.ts';
+
+type Modules = typeof import('./storage-service.ts') & typeof import('./indexed-db.ts');
+declare const tavo: Modules;
+
+const PAGE = `<script type="module">
+  import * as service from '/storage-service.js';
+  import * as adapter from '/indexed-db.js';
+  globalThis.tavo = { ...service, ...adapter };
+</script>`;
+
+const profile = mkdtempSync(join(tmpdir(), 'profile-'));
+const scripts = new Map<string, string>();
+const server = createServer(({ url = '' }, response) => {
+  const script = scripts.get(url.slice(1));
+  response.setHeader('content-type', script ? 'text/javascript' : 'text/html');
+  response.end(script ?? PAGE);
+});
+
+beforeAll(async () => {
+  const { output } = (await build({
+    configFile: false,
+    logLevel: 'error',
+    plugins: [assembly()],
+    build: {
+      write: false,
+      minify: false,
+      rolldownOptions: {
+        input: ['storage-service.ts', 'indexed-db.ts'].map((name) => join(import.meta.dirname, name)),
+        preserveEntrySignatures: 'strict',
+        output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
+      },
+    },
+  })) as Rolldown.RolldownOutput;
+  for (const chunk of output) if (chunk.type === 'chunk') scripts.set(chunk.fileName, chunk.code);
+  await once(server.listen(0, '127.0.0.1'), 'listening');
+}, 60_000);
+
+afterAll(() => {
+  server.close();
+  server.closeAllConnections();
+  rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+});
+
+let chromiumProcess: ChildProcess | undefined;
+
+async function start(): Promise<Browser> {
+  const portFile = join(profile, 'DevToolsActivePort');
+  rmSync(portFile, { force: true });
+  const flags = [
+    '--headless=new',
+    '--no-first-run',
+    '--remote-debugging-port=0',
+    `--user-data-dir=${profile}`,
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...CHROMIUM_FLAGS,
+  ];
+  // A group of its own, so that all its processes can be killed at once.
+  chromiumProcess = spawn(findChromium() ?? '', flags, { detached: true, stdio: 'ignore' });
+  while (!existsSync(portFile) || !readFileSync(portFile, 'utf8').includes('/')) await setTimeout(20);
+  const [port, path] = readFileSync(portFile, 'utf8').split('\n');
+  return chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`);
+}
+
+async function kill(): Promise<void> {
+  if (!chromiumProcess?.pid) return;
+  const isGone = once(chromiumProcess, 'exit');
+  process.kill(-chromiumProcess.pid, 'SIGKILL');
+  chromiumProcess = undefined;
+  await isGone;
+}
+afterEach(kill);
+
+async function openPage(browser: Browser): Promise<Page> {
+  const page = await (browser.contexts()[0] ?? (await browser.newContext())).newPage();
+  await page.goto(`http://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  await page.waitForFunction(() => 'tavo' in globalThis);
+  return page;
+}
+
+test('a browser killed in the middle of saves keeps the last project whole, and no half file', async () => {
+  const project = buildNewProject({ name: '', version: CURRENT_PROJECT_VERSION });
+  const { id } = project.metadata;
+  let saved = 0;
+  for (let round = 0; round < 6; round++) {
+    const browser = await start();
+    const page = await openPage(browser);
+    const found = await page.evaluate(async (id) => {
+      const { storageService } = tavo;
+      await storageService.deleteForgottenMedia({ projectId: id });
+      const assets = await storageService.loadAllMediaAssets({ projectId: id });
+      const { mediaAssetsAdapter } = storageService.getProjectMediaAdapters({ projectId: id });
+      return {
+        project: (await storageService.loadProject({ id }))?.project,
+        files: (await mediaAssetsAdapter.list()).length,
+        contents: await Promise.all(
+          assets.map(async ({ file }) => {
+            const bytes = new Uint8Array(await file.arrayBuffer());
+            return { size: bytes.length, isWhole: bytes.every((byte) => byte === bytes[0]) };
+          }),
+        ),
+      };
+    }, id);
+    if (round > 0) {
+      const names = new Set(found.project?.scenes[0]?.bookmarks.map(({ note }) => note));
+      expect([...names]).toEqual([found.project?.metadata.name]);
+      const number = Number(found.project?.metadata.name);
+      expect([saved, saved + 1, saved + 2]).toContain(number); // a report or two may die with the browser
+      saved = number;
+    }
+    expect(found.contents).toEqual(Array(found.files).fill({ size: 2_000_000, isWhole: true }));
+
+    page.on('console', (message) => {
+      saved = Number(message.text());
+    });
+    await page.evaluate(
+      ({ project, saved }) => {
+        const { storageService } = tavo;
+        const saveProjects = async () => {
+          for (let number = saved + 1; ; number++) {
+            const name = String(number);
+            const bookmarks = Array.from({ length: 5000 }, (_, time) => ({ time, note: name }));
+            const scenes = project.scenes.map((scene) => ({ ...scene, bookmarks }));
+            const metadata = { ...project.metadata, name };
+            await storageService.saveProject({ project: { ...project, metadata, scenes } });
+            console.log(number);
+          }
+        };
+        const saveMedia = async () => {
+          for (let number = 0; ; number++) {
+            const file = new File([new Uint8Array(2_000_000).fill(number)], 'film');
+            const mediaAsset = {
+              id: String(number % 4),
+              name: 'film',
+              type: 'video',
+              file,
+              url: '',
+            } as const;
+            await storageService.saveMediaAsset({ projectId: project.metadata.id, mediaAsset });
+          }
+        };
+        void saveProjects();
+        void saveMedia();
+      },
+      { project, saved },
+    );
+    await setTimeout(100 + Math.random() * 300);
+    await kill();
+  }
+  expect(saved).toBeGreaterThan(6);
+}, 120_000);
+
+test('two windows share one migration, and one never takes what the other can still undo', async () => {
+  const browser = await start();
+  const [first, second] = [await openPage(browser), await openPage(browser)];
+  await first.evaluate(
+    async ({ project, timeline }) => {
+      const { IndexedDBAdapter } = tavo;
+      const projects = { dbName: 'video-editor-projects', storeName: 'projects' };
+      const timelines = { dbName: 'video-editor-timelines-v1', storeName: 'timeline' };
+      await new IndexedDBAdapter(timelines).set({ key: 'timeline', value: timeline });
+      await new IndexedDBAdapter(projects).set({ key: 'v1', value: project });
+    },
+    { project: version1, timeline: version1Timeline },
+  );
+  const load = (page: Page) =>
+    page.evaluate(async () => {
+      const loaded = await tavo.storageService.loadProject({ id: 'v1' });
+      return loaded?.project.scenes[0]?.tracks.main.elements.map(({ id }) => id);
+    });
+  expect(await Promise.all([load(first), load(second)])).toEqual([
+    ['e1', 'e2'],
+    ['e1', 'e2'],
+  ]);
+
+  await first.evaluate(async () => {
+    const mediaAsset = {
+      id: 'a',
+      name: 'a',
+      type: 'video',
+      file: new File(['film'], 'a'),
+      url: '',
+    } as const;
+    await tavo.storageService.saveMediaAsset({ projectId: 'v1', mediaAsset });
+    await tavo.storageService.forgetMediaAsset({ projectId: 'v1', id: 'a' });
+  });
+  const countFiles = (page: Page) =>
+    page.evaluate(async () => {
+      await tavo.storageService.deleteForgottenMedia({ projectId: 'v1' });
+      const { mediaAssetsAdapter } = tavo.storageService.getProjectMediaAdapters({ projectId: 'v1' });
+      return (await mediaAssetsAdapter.list()).length;
+    });
+  expect(await countFiles(second)).toBe(1);
+  await first.close();
+  expect(await countFiles(second)).toBe(0);
+}, 60_000);

@@ -1,0 +1,123 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { cdp } from 'vitest/browser';
+import type { MediaAsset } from '../model/project/types.ts';
+import { OPFSAdapter } from './opfs.ts';
+import { storageService } from './storage-service.ts';
+
+/** Each test has a project of its own: test files share the browser's storage. */
+const newProjectId = () => crypto.randomUUID();
+
+const asset = (id: string, parts: BlobPart[], more: Partial<MediaAsset> = {}): MediaAsset => ({
+  id,
+  name: `${id}.mp4`,
+  type: 'video',
+  file: new File(parts, `${id}.mp4`, { type: 'video/mp4', lastModified: 5 }),
+  url: '',
+  ...more,
+});
+
+const filesOf = (projectId: string) =>
+  storageService.getProjectMediaAdapters({ projectId }).mediaAssetsAdapter.list();
+
+afterEach(() => vi.restoreAllMocks());
+
+test('an asset comes back with its bytes and all that is known of it', async () => {
+  const projectId = newProjectId();
+  const details = { duration: 2.5, width: 640, height: 360, fps: 25, hasAudio: false, ephemeral: true };
+  await storageService.saveMediaAsset({ projectId, mediaAsset: asset('a', ['film'], details) });
+  const [loaded] = await storageService.loadAllMediaAssets({ projectId });
+  expect(loaded).toMatchObject({ id: 'a', name: 'a.mp4', type: 'video', ...details });
+  expect(await (await fetch(loaded?.url ?? '')).text()).toBe('film');
+  await storageService.deleteMediaAsset({ projectId, id: 'a' });
+  expect(await storageService.loadMediaAsset({ projectId, id: 'a' })).toBeNull();
+});
+
+test('a stored SVG is still a picture', async () => {
+  const projectId = newProjectId();
+  const svg = '<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>';
+  await storageService.saveMediaAsset({ projectId, mediaAsset: asset('a', [svg], { type: 'image' }) });
+  const picture = new Image();
+  picture.src = (await storageService.loadMediaAsset({ projectId, id: 'a' }))?.url ?? '';
+  await picture.decode();
+  expect([picture.naturalWidth, picture.naturalHeight]).toEqual([7, 5]);
+});
+
+test('a file that does not fit leaves nothing behind, and projects can still be saved', async () => {
+  const projectId = newProjectId();
+  const quota = (quotaSize?: number) =>
+    cdp().send('Storage.overrideQuotaForOrigin', { origin: location.origin, quotaSize });
+  const { usage = 0 } = await navigator.storage.estimate();
+  await quota(usage + 3_000_000);
+  try {
+    const mediaAsset = asset('big', [new Uint8Array(8_000_000)]);
+    const saving = storageService.saveMediaAsset({ projectId, mediaAsset });
+    await expect(saving).rejects.toMatchObject({
+      name: 'StorageQuotaExceededError',
+      requiredBytes: 8_000_000,
+      message: 'Not enough browser storage to save a 7.6 MB file.',
+    });
+    expect(await filesOf(projectId)).toEqual([]);
+  } finally {
+    await quota();
+  }
+});
+
+test('when the description cannot be written, the file goes too, unless it was there before', async () => {
+  const projectId = newProjectId();
+  await storageService.saveMediaAsset({ projectId, mediaAsset: asset('old', ['old']) });
+  vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('Internal error', 'UnknownError');
+  });
+  for (const id of ['old', 'new']) {
+    const saving = storageService.saveMediaAsset({ projectId, mediaAsset: asset(id, ['x']) });
+    await expect(saving).rejects.toThrow('Internal error');
+  }
+  expect(await filesOf(projectId)).toEqual(['old']);
+});
+
+test('a failed write keeps the old content', async () => {
+  const files = new OPFSAdapter(newProjectId());
+  expect(await files.get('a')).toBeNull();
+  await files.remove('a');
+  await files.set({ key: 'a', value: new Blob(['first']) });
+  await files.set({ key: 'a', value: new Blob(['second']) });
+  vi.spyOn(FileSystemWritableFileStream.prototype, 'close').mockRejectedValue(new Error('The disk is gone'));
+  await expect(files.set({ key: 'a', value: new Blob(['third']) })).rejects.toThrow('The disk is gone');
+  expect(await files.list()).toEqual(['a']);
+  expect(await (await files.get('a'))?.text()).toBe('second');
+  await files.clear();
+  expect(await files.list()).toEqual([]);
+});
+
+test('a removed asset can come back until the project is opened or closed again', async () => {
+  const projectId = newProjectId();
+  const mediaAsset = asset('a', ['film']);
+  const isThere = async () => (await storageService.loadMediaAsset({ projectId, id: 'a' })) !== null;
+  await storageService.saveMediaAsset({ projectId, mediaAsset });
+  await storageService.forgetMediaAsset({ projectId, id: 'a' });
+  expect(await isThere()).toBe(false);
+  await storageService.recallMediaAsset({ projectId, mediaAsset });
+  expect(await isThere()).toBe(true);
+  await storageService.deleteForgottenMedia({ projectId });
+  expect(await isThere()).toBe(true);
+
+  await storageService.forgetMediaAsset({ projectId, id: 'a' });
+  expect(await filesOf(projectId)).toEqual(['a']);
+  await storageService.deleteForgottenMedia({ projectId });
+  expect(await filesOf(projectId)).toEqual([]);
+});
+
+test('work on one asset keeps its order, and clearing up waits for all of it', async () => {
+  const projectId = newProjectId();
+  const mediaAsset = asset('a', [new Uint8Array(2_000_000)]);
+  const work = [
+    storageService.saveMediaAsset({ projectId, mediaAsset }),
+    storageService.forgetMediaAsset({ projectId, id: 'a' }),
+    storageService.recallMediaAsset({ projectId, mediaAsset }),
+    storageService.saveMediaAsset({ projectId, mediaAsset: asset('b', ['b']) }),
+    storageService.deleteForgottenMedia({ projectId }),
+  ];
+  await Promise.all(work);
+  expect((await filesOf(projectId)).sort()).toEqual(['a', 'b']);
+  expect((await storageService.loadAllMediaAssets({ projectId })).map(({ id }) => id)).toEqual(['a', 'b']);
+});
