@@ -30,6 +30,7 @@ import type {
 } from './types.ts';
 
 type Animations = ElementAnimations | undefined;
+type Key = ScalarKeyframe | DiscreteKeyframe;
 
 /** Keeps what holds keys; an element with nothing animated has no record at all. */
 export function pruneAnimations(
@@ -63,11 +64,11 @@ export function withComponentChannel(
 }
 
 /** A key of the id, else the key at the time, takes the new value; without either there is a new key. */
-function withKey<Key extends ScalarKeyframe | DiscreteKeyframe>(
-  keys: readonly Key[],
+function withKey<Kind extends Key>(
+  keys: readonly Kind[],
   target: { id: string; time: MediaTime },
-  build: (old: Key | undefined) => Key,
-): Key[] {
+  build: (old: Kind | undefined) => Kind,
+): Kind[] {
   const old = keys.find(({ id }) => id === target.id) ?? keys.find(({ time }) => time === target.time);
   const key = { ...build(old), id: old?.id ?? target.id, time: target.time };
   return old ? keys.map((one) => (one === old ? key : one)) : [...keys, key];
@@ -129,8 +130,7 @@ export function upsertPathKeyframe(input: {
 
   const data = animations?.[propertyPath];
   const components = channelLayout.kind === 'leaf' ? [channelLayout.component] : channelLayout.components;
-  const keys: readonly (ScalarKeyframe | DiscreteKeyframe)[] =
-    getComponentChannel(data, components[0]?.key ?? 'value')?.keys ?? [];
+  const keys: readonly Key[] = getComponentChannel(data, components[0]?.key ?? 'value')?.keys ?? [];
   const found = keys.find(({ id }) => id === keyframeId) ?? keys.find((key) => key.time === time);
   const target = { id: found?.id ?? keyframeId ?? generateUUID(), time };
 
@@ -187,8 +187,6 @@ export function updateScalarKeyframeCurve(input: {
   const updated = normalizeScalarChannel({ channel: { ...channel, keys } });
   return withData(animations, propertyPath, withComponentChannel(data, componentKey, updated));
 }
-
-type Key = ScalarKeyframe | DiscreteKeyframe;
 
 /** The same data with its keys changed, on every channel; `change` must keep to the kind of the key. */
 export const mapKeys = (
