@@ -1,0 +1,181 @@
+import {
+  AudioSample,
+  AudioSampleSource,
+  BufferTarget,
+  canEncodeAudio,
+  Mp4OutputFormat,
+  Output,
+  Quality,
+  VideoSample,
+  VideoSampleSource,
+  WebMOutputFormat,
+} from 'mediabunny';
+import { frameRateToFloat } from '../model/time/frame-rate.ts';
+import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
+import type { FrameRate, MediaTime } from '../model/time/types.ts';
+import { CanvasRenderer } from '../render/canvas-renderer.ts';
+import type { RootNode } from '../render/nodes.ts';
+import type { ExportFormat, ExportQuality } from './types.ts';
+
+const QUALITY_LEVELS = { low: 'low', medium: 'medium', high: 'high', very_high: 'very-high' } as const;
+/** What the AAC encoder must offer to be used. */
+const AAC_PROBE_BITRATE = 192000;
+/** Sound goes to its encoder this far ahead of the picture, so that both lie side by side in the file. */
+const SOUND_AHEAD_SECONDS = 1;
+
+export interface SceneExporterOptions {
+  readonly width: number;
+  readonly height: number;
+  readonly fps: FrameRate;
+  readonly format: ExportFormat;
+  readonly quality: ExportQuality;
+  /** Bits per second; the quality decides when missing. */
+  readonly videoBitrate?: number;
+  readonly audioBitrate?: number;
+  readonly audioBuffer?: AudioBuffer | null;
+  /** From 0 to 1. */
+  readonly onProgress?: (progress: number) => void;
+  /** Ends the export; its promise then fails with the signal's reason. */
+  readonly signal?: AbortSignal;
+}
+
+/** Turns a render tree into a film file. */
+export class SceneExporter {
+  readonly #options: SceneExporterOptions;
+
+  constructor(options: SceneExporterOptions) {
+    this.#options = options;
+  }
+
+  /**
+   * Each tree is resolved by one frame at a time. Two of the same scene, used in turn, let the next frame be decoded
+   * while this one is composited and the one before it encoded.
+   */
+  async export({ trees }: { trees: readonly [RootNode, RootNode] }): Promise<ArrayBuffer> {
+    const { fps, format, quality, videoBitrate, audioBuffer, signal, onProgress } = this.#options;
+    const frameCount = countFrames(trees[0].duration, fps);
+    const output = new Output({
+      format: format === 'webm' ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: 'reserve' }),
+      target: new BufferTarget(),
+    });
+    try {
+      const video = new VideoSampleSource({
+        codec: format === 'webm' ? 'vp9' : 'avc',
+        quality: new Quality(videoBitrate ? { bitrate: videoBitrate } : QUALITY_LEVELS[quality]),
+      });
+      output.addVideoTrack(video, { frameRate: frameRateToFloat(fps), maximumPacketCount: frameCount });
+      const sound = audioBuffer ? await this.#addSound(output, audioBuffer) : null;
+      await output.start();
+      for await (const { sample, index } of this.#frames(trees, frameCount)) {
+        await sound?.encodeUntil(sample.timestamp + SOUND_AHEAD_SECONDS);
+        await video.add(sample);
+        onProgress?.(index / frameCount);
+      }
+      video.close();
+      await sound?.encodeUntil(Number.POSITIVE_INFINITY);
+      await output.finalize();
+      signal?.throwIfAborted();
+      onProgress?.(1);
+      return output.target.buffer as ArrayBuffer;
+    } catch (error) {
+      await output.cancel();
+      throw error;
+    }
+  }
+
+  async *#frames(
+    trees: readonly [RootNode, RootNode],
+    frameCount: number,
+  ): AsyncGenerator<{ sample: VideoSample; index: number }> {
+    const { fps, signal } = this.#options;
+    const renderer = new CanvasRenderer(this.#options);
+    const prepare = (index: number) => {
+      const node = trees[index % 2] as RootNode;
+      const prepared = renderer.prepareCapture({ node, time: frameTime(index, fps) });
+      // Awaited one frame later, unless the export ends before.
+      prepared.catch(() => {});
+      return prepared;
+    };
+    const duration = 1 / frameRateToFloat(fps);
+    let next = prepare(0);
+    for (let index = 0; index < frameCount; index++) {
+      await letThePageBreathe();
+      signal?.throwIfAborted();
+      const capture = await next;
+      const timestamp = index * duration;
+      const frame = capture({ timestamp: Math.round(timestamp * 1e6), duration: Math.round(duration * 1e6) });
+      if (index + 1 < frameCount) next = prepare(index + 1);
+      const sample = new VideoSample(frame, { timestamp, duration });
+      try {
+        yield { sample, index };
+      } finally {
+        sample.close();
+      }
+    }
+  }
+
+  async #addSound(output: Output, buffer: AudioBuffer): Promise<SoundTrack> {
+    const { format, quality, audioBitrate } = this.#options;
+    const { sampleRate, numberOfChannels } = buffer;
+    const isAac =
+      format !== 'webm' &&
+      (await canEncodeAudio('aac', { sampleRate, numberOfChannels, bitrate: AAC_PROBE_BITRATE }));
+    const source = new AudioSampleSource({
+      codec: isAac ? 'aac' : 'opus',
+      quality: new Quality(audioBitrate ? { bitrate: audioBitrate } : QUALITY_LEVELS[quality]),
+    });
+    // No encoder makes more than one packet of 10 ms; a few come before and after the sound.
+    output.addAudioTrack(source, { maximumPacketCount: Math.ceil(buffer.duration * 100) + 100 });
+    return new SoundTrack(source, buffer);
+  }
+}
+
+/** Feeds a mix to its encoder second by second: all at once it would be copied whole. */
+class SoundTrack {
+  readonly #source: AudioSampleSource;
+  readonly #buffer: AudioBuffer;
+  #next = 0;
+
+  constructor(source: AudioSampleSource, buffer: AudioBuffer) {
+    this.#source = source;
+    this.#buffer = buffer;
+  }
+
+  async encodeUntil(seconds: number): Promise<void> {
+    const { sampleRate, length, numberOfChannels } = this.#buffer;
+    while (this.#next < length && this.#next < seconds * sampleRate) {
+      const count = Math.min(sampleRate, length - this.#next);
+      const data = new Float32Array(count * numberOfChannels);
+      for (let channel = 0; channel < numberOfChannels; channel++) {
+        this.#buffer.copyFromChannel(
+          data.subarray(channel * count, (channel + 1) * count),
+          channel,
+          this.#next,
+        );
+      }
+      const timestamp = this.#next / sampleRate;
+      const sample = new AudioSample({ data, format: 'f32-planar', numberOfChannels, sampleRate, timestamp });
+      this.#next += count;
+      await this.#source.add(sample);
+      sample.close();
+      if (this.#next === length) this.#source.close();
+    }
+  }
+}
+
+/** Whole frames only, but never none. */
+export const countFrames = (duration: MediaTime, { numerator, denominator }: FrameRate): number =>
+  Math.max(1, Math.floor((duration * numerator) / (denominator * TICKS_PER_SECOND)));
+
+/** Counted from the start: a frame's length in whole ticks, added up, would drift away from the sound. */
+const frameTime = (index: number, { numerator, denominator }: FrameRate): MediaTime =>
+  Math.round((index * denominator * TICKS_PER_SECOND) / numerator);
+
+const channel = new MessageChannel();
+
+/** Gives clicks and drawing a turn. Unlike timers and display frames, messages also arrive in a hidden window. */
+const letThePageBreathe = () =>
+  new Promise((resolve) => {
+    channel.port1.onmessage = resolve;
+    channel.port2.postMessage(null);
+  });
