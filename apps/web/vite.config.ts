@@ -26,6 +26,8 @@ const routes: Plugin = {
 export default defineConfig({
   root: import.meta.dirname,
   base: '/editor/',
+  // Settings of the build that end up in the pages, for everyone to read.
+  envPrefix: 'TAVO_PUBLIC_',
   plugins: [assembly(), react(), tailwindcss(), routes],
   worker: { format: 'es', plugins: () => [assembly()] },
   build: { outDir: 'out', assetsDir: '_next/static', sourcemap: true },

@@ -71,7 +71,7 @@ function endsWell(work: Promise<unknown>): Promise<boolean> {
 
 /** The service's stylesheet for a family; it is asked like "…/css2?family=Noto+Sans+KR:wght@400;700&display=swap". */
 function serviceAddress(family: string, weights: readonly number[]): string | null {
-  const service: string | undefined = import.meta.env?.TAVO_PUBLIC_FONT_SERVICE;
+  const service: string | undefined = import.meta.env.TAVO_PUBLIC_FONT_SERVICE;
   if (!service) return null;
   const name = family.split(' ').map(encodeURIComponent).join('+');
   return `${service.replace(/\/$/, '')}/css2?family=${name}:wght@${weights.join(';')}&display=swap`;

@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, it } from 'vitest';
+import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import type { ElementParams } from '../params/types.ts';
 import { drawMeasuredTextLayout } from './draw.ts';
 import { isTextFontReady, loadFonts, loadFullFont, loadTextFont, pickerFontNames } from './fonts.ts';
@@ -83,6 +83,10 @@ describe('fonts', () => {
   beforeAll(async () => {
     await loadFonts({ families: ['Arial', 'Pretendard'] });
   });
+  afterEach(() => {
+    vi.restoreAllMocks();
+    vi.unstubAllEnvs();
+  });
 
   it('brings the default font along, with the characters that a text needs', async () => {
     expect(await loadFullFont({ family: 'Pretendard' })).toBe(true);
@@ -92,6 +96,25 @@ describe('fonts', () => {
     expect(isTextFontReady({ text })).toBe(true);
     const width = (family: string) => measure({ ...text, fontFamily: family }).block.maxWidth;
     expect(width('Pretendard')).not.toBe(width('Arial'));
+  });
+
+  it('asks the service for other families, once, and gives up on one that fails or does not answer', async () => {
+    vi.stubEnv('TAVO_PUBLIC_FONT_SERVICE', `${location.origin}/no-fonts/`);
+    const load = vi.spyOn(document.fonts, 'load').mockRejectedValue(new Error('404'));
+    const family = 'Black & Wide';
+    expect([await loadFullFont({ family }), await loadFullFont({ family })]).toEqual([false, false]);
+    const links = [...document.querySelectorAll('link')].map(({ href }) => href);
+    expect(links.filter((href) => href.includes('Wide'))).toEqual([
+      `${location.origin}/no-fonts/css2?family=Black+%26+Wide:wght@400;700&display=swap`,
+    ]);
+    load.mockReturnValue(new Promise(() => {}));
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    const waiting = loadFonts({ families: [family] });
+    await vi.advanceTimersByTimeAsync(5000);
+    await waiting;
+    vi.useRealTimers();
+    load.mockResolvedValue([]);
+    expect(await loadFullFont({ family })).toBe(true);
   });
 
   it('offers the family in use beside the recommended ones', () => {
