@@ -85,7 +85,10 @@ export function renderFrame(frame: FrameDescriptor): void {
 }
 
 /** Whether a film picture may go to the encoder as it is, between frames that `captureFrame` drew. */
-export const canPassToEncoder = (picture: VideoFrame): boolean => existing().canPass(picture);
+export function canPassToEncoder(picture: VideoFrame): boolean {
+  compositor ??= create();
+  return compositor.canPass(picture);
+}
 
 /** Draws the frame for an encoder, which closes it. */
 export function captureFrame(frame: FrameDescriptor, time: FrameTime): VideoFrame {

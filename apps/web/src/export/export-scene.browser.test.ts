@@ -1,0 +1,104 @@
+import { ALL_FORMATS, BlobSource, Input, VideoSampleSink } from 'mediabunny';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { filmFile, readNumber, toneBuffer } from '../../testing/media.ts';
+import { clip, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
+import { openSound } from '../audio/sound-source.ts';
+import type { MediaAsset, SceneTracks } from '../model/project/types.ts';
+import { exportScene } from './export-scene.ts';
+import type { ExportOptions } from './types.ts';
+
+const SECOND = 120000;
+const SIZE = { width: 320, height: 180 };
+
+let film: MediaAsset;
+
+beforeAll(async () => {
+  const sound = toneBuffer({ frequencies: [200, 400, 600] });
+  film = mediaAsset('film', await filmFile({ frames: 90, ...SIZE, sound }));
+});
+
+function exportTracks(input: {
+  tracks: SceneTracks;
+  duration: number;
+  options?: Partial<ExportOptions>;
+  onProgress?: (state: { progress: number }) => void;
+  onCancel?: () => boolean;
+}) {
+  const { tracks, duration, options } = input;
+  return exportScene({
+    ...input,
+    scene: {
+      tracks,
+      duration,
+      mediaAssets: [film],
+      canvasSize: SIZE,
+      background: { type: 'color', color: '#000' },
+    },
+    fps: { numerator: 30, denominator: 1 },
+    options: { format: 'mp4', quality: 'high', ...options },
+  });
+}
+
+/** Opens a finished file and reads it frame by frame. */
+async function inspect(buffer: ArrayBuffer) {
+  const file = new Blob([buffer]);
+  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
+  const track = await input.getPrimaryVideoTrack();
+  const audio = await input.getPrimaryAudioTrack();
+  if (!track) throw new Error('No picture');
+  const frames: { number: number; timestamp: number; duration: number }[] = [];
+  for await (const sample of new VideoSampleSink(track).samples()) {
+    const picture = sample.toVideoFrame();
+    frames.push({ number: readNumber(picture), timestamp: sample.timestamp, duration: sample.duration });
+    picture.close();
+    sample.close();
+  }
+  const { width, height } = { width: await track.getDisplayWidth(), height: await track.getDisplayHeight() };
+  return { file, frames, width, height, codecs: [await track.getCodec(), await audio?.getCodec()] };
+}
+
+describe('a film made of a scene', () => {
+  it('shows every frame at its time, through cuts, and sounds in step', async () => {
+    const part = (from: number, to: number, start: number) =>
+      clip('video', [start, start + to - from], {}, { mediaId: 'film', trimStart: from * SECOND });
+    const tracks = sceneTracks([part(1, 2, 0), part(0, 1, 1), part(2, 3, 2)]);
+    const progress: number[] = [];
+    const result = await exportTracks({
+      tracks,
+      duration: 3 * SECOND + 1000,
+      options: { includeAudio: true },
+      onProgress: (state) => progress.push(state.progress),
+    });
+    if (!result.success) throw new Error('failed');
+    const { file, frames, codecs, ...size } = await inspect(result.buffer);
+    expect(size).toEqual(SIZE);
+    expect(codecs[0]).toBe('avc');
+    const expected = Array.from({ length: 90 }, (_, index) =>
+      index < 30 ? index + 30 : index < 60 ? index - 30 : index,
+    );
+    expect(frames.map(({ number }) => number)).toEqual(expected);
+    for (const [index, { timestamp, duration }] of frames.entries()) {
+      expect(timestamp).toBeCloseTo(index / 30, 3);
+      expect(duration).toBeCloseTo(1 / 30, 3);
+    }
+    expect([progress[0], progress.at(-1)]).toEqual([0.05, 1]);
+    expect(progress).toEqual(progress.toSorted((a, b) => a - b));
+    expect(await pitches(file)).toEqual([400, 200, 600]);
+  });
+});
+
+/** The tone in the middle of each second, and that it starts with the second. */
+async function pitches(file: Blob) {
+  const sound = await openSound(file);
+  if (!sound) throw new Error('No sound');
+  const samples = new Float32Array(3.5 * sound.sampleRate);
+  for await (const { firstFrame, left } of sound.read({ from: 0, to: 3.1 })) {
+    if (firstFrame >= 0) samples.set(left.subarray(0, samples.length - firstFrame), firstFrame);
+  }
+  sound.close();
+  return [0, 1, 2].map((second) => {
+    const part = samples.subarray((second + 0.02) * sound.sampleRate, (second + 0.98) * sound.sampleRate);
+    const rising = part.filter((sample, index) => sample >= 0 && (part[index - 1] as number) < 0).length;
+    return Math.round(rising / 0.96 / 10) * 10;
+  });
+}
