@@ -4,6 +4,7 @@ import { Redirect, Route, Router, Switch } from 'wouter';
 import { Toaster } from '../ui/toaster.tsx';
 import { TooltipProvider } from '../ui/tooltip.tsx';
 import { NotFoundPage } from './not-found-page.tsx';
+import { PageFailure } from './page-failure.tsx';
 import '../ui/styles.css';
 
 const ProjectsPage = lazy(async () => ({
@@ -15,17 +16,19 @@ const ImportPage = lazy(async () => ({ default: (await import('./import-page.tsx
 const App = () => (
   <Router base="/editor">
     <TooltipProvider>
-      <Suspense>
-        <Switch>
-          <Route path="/projects" component={ProjectsPage} />
-          <Route path="/editor" component={EditorPage} />
-          <Route path="/import" component={ImportPage} />
-          <Route path="/">
-            <Redirect to="/projects" replace />
-          </Route>
-          <Route component={NotFoundPage} />
-        </Switch>
-      </Suspense>
+      <PageFailure>
+        <Suspense>
+          <Switch>
+            <Route path="/projects" component={ProjectsPage} />
+            <Route path="/editor" component={EditorPage} />
+            <Route path="/import" component={ImportPage} />
+            <Route path="/">
+              <Redirect to="/projects" replace />
+            </Route>
+            <Route component={NotFoundPage} />
+          </Switch>
+        </Suspense>
+      </PageFailure>
     </TooltipProvider>
     <Toaster />
   </Router>

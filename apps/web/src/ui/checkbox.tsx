@@ -9,7 +9,7 @@ export const Checkbox = ({ className, ...props }: ComponentProps<typeof Primitiv
   <Primitive.Root
     {...useFieldName(props)}
     className={cn(
-      'peer group size-4 shrink-0 cursor-pointer rounded-sm border border-muted-foreground/50 bg-background outline-none',
+      'peer group flex size-4 shrink-0 items-center justify-center cursor-pointer rounded-sm border border-muted-foreground/50 bg-background outline-none',
       'focus-visible:ring-2 focus-visible:ring-ring/70 disabled:cursor-not-allowed disabled:opacity-50',
       'data-[state=unchecked]:hover:border-muted-foreground',
       'data-[state=checked]:border-primary data-[state=checked]:bg-primary data-[state=checked]:text-primary-foreground',
@@ -18,9 +18,9 @@ export const Checkbox = ({ className, ...props }: ComponentProps<typeof Primitiv
     )}
     {...props}
   >
-    <Primitive.Indicator className="-m-px flex size-4 items-center justify-center">
-      <Check className="hidden size-4 group-data-[state=checked]:block" strokeWidth={2.5} />
-      <Minus className="hidden size-4 group-data-[state=indeterminate]:block" strokeWidth={2.5} />
+    <Primitive.Indicator className="[&_svg]:size-4">
+      <Check className="hidden group-data-[state=checked]:block" strokeWidth={2.5} />
+      <Minus className="hidden group-data-[state=indeterminate]:block" strokeWidth={2.5} />
     </Primitive.Indicator>
   </Primitive.Root>
 );

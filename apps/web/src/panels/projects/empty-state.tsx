@@ -1,7 +1,6 @@
 import { Plus, Search } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { toast } from 'sonner';
-import { getErrorMessage } from '../../editor/services.ts';
 import { Button } from '../../ui/button.tsx';
 import { FmVideoIcon } from '../../ui/icons.tsx';
 import { useProjectsStore } from './projects-store.ts';
@@ -34,7 +33,7 @@ export function NothingFound() {
 export function NoProjects() {
   const { isCreating, createProject } = useNewProject((error) =>
     toast.error('프로젝트를 만들지 못했어요', {
-      description: getErrorMessage(error) ?? 'Please try again',
+      description: (error instanceof Error && error.message) || 'Please try again',
     }),
   );
   return (

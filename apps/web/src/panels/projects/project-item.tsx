@@ -103,7 +103,7 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectItemProps) {
     <ProjectContextMenu onCommand={(command) => onCommand(command, project)}>
       <div
         className={cn(
-          'flex items-center gap-3 border-b px-3 hover:bg-accent/60',
+          'flex items-center gap-3 border-b px-3 last:border-b-0 hover:bg-accent/60',
           isSelected && 'bg-primary/10 hover:bg-primary/15',
         )}
       >
