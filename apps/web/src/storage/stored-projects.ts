@@ -39,11 +39,12 @@ const adapter = new IndexedDBAdapter(PROJECTS_STORE);
 
 let migrationsPromise: Promise<unknown> | undefined;
 
-/** Waits until the projects of the profile have been brought to the current format, once for each page. */
-export async function ensureMigrations(
-  input: { onProgress?: (state: MigrationState) => void } = {},
-): Promise<void> {
-  migrationsPromise ??= runStorageMigrations({ migrations, ...input });
+/**
+ * Waits until the projects of the profile have been brought to the current format, once for each page. The first
+ * caller hears how far it is.
+ */
+export async function ensureMigrations({ onProgress }: Pick<MigrationRun, 'onProgress'> = {}): Promise<void> {
+  migrationsPromise ??= runStorageMigrations({ migrations, onProgress });
   await migrationsPromise;
 }
 

@@ -26,16 +26,18 @@ const SHORTEST_MS = 1000;
 
 type Migrations = readonly StorageMigration[];
 
+export interface MigrationRun {
+  readonly migrations: Migrations;
+  readonly onProgress?: (state: MigrationState) => void;
+}
+
 /**
  * Brings every stored project to the newest format. One run at a time, across windows too: a second one would
  * find the sources of the first steps gone and write empty timelines over good ones. A project that cannot be
  * migrated stays at the last version that was stored, and fails only when it is opened.
  */
-export async function runStorageMigrations(input: {
-  migrations: Migrations;
-  onProgress?: (state: MigrationState) => void;
-}): Promise<{ migratedCount: number }> {
-  const { migrations, onProgress } = input;
+export async function runStorageMigrations(run: MigrationRun): Promise<{ migratedCount: number }> {
+  const { migrations, onProgress } = run;
   let startedAt: number | undefined;
   try {
     return await inTurn('project-migrations', async () => {
