@@ -15,7 +15,7 @@ import {
   textOr,
 } from './migrations/record.ts';
 import {
-  type MigrationState,
+  type MigrationRun,
   PROJECTS_STORE,
   readMigratedProject,
   runStorageMigrations,
@@ -43,8 +43,8 @@ let migrationsPromise: Promise<unknown> | undefined;
  * Waits until the projects of the profile have been brought to the current format, once for each page. The first
  * caller hears how far it is.
  */
-export async function ensureMigrations({ onProgress }: Pick<MigrationRun, 'onProgress'> = {}): Promise<void> {
-  migrationsPromise ??= runStorageMigrations({ migrations, onProgress });
+export async function ensureMigrations(input: Pick<MigrationRun, 'onProgress'> = {}): Promise<void> {
+  migrationsPromise ??= runStorageMigrations({ migrations, ...input });
   await migrationsPromise;
 }
 
