@@ -1,7 +1,9 @@
 /** A film's own sound: heard with the film, or separated into an audio clip. */
 import { mapShared } from '../../lib/map-shared.ts';
+import { cloneAnimations } from '../animation/keyframes.ts';
 import { findElementInSceneTracks, mapSceneTracks, withElements } from '../project/scene-tracks.ts';
 import type { MediaAsset, SceneTracks } from '../project/types.ts';
+import { DEFAULTS } from './defaults.ts';
 import type { ElementRef, TrackElement, UploadAudioElement, VideoElement } from './types.ts';
 
 export type SourceAudioAction = 'extract' | 'unlink' | 'recover';
@@ -28,6 +30,37 @@ export const doesElementHaveEnabledAudio = (input: { element: TrackElement; medi
 
 /** Only a false `hasAudio` means a silent film. */
 const hasSound = (asset: Asset) => Boolean(asset) && asset?.hasAudio !== false;
+
+/** The sound of a film as a clip of its own, exactly as it was heard in the film. */
+export function buildSeparatedAudioElement(input: {
+  sourceElement: VideoElement;
+}): Omit<UploadAudioElement, 'id'> {
+  const { mediaId, name, duration, startTime, trimStart, trimEnd, ...film } = input.sourceElement;
+  const { volume, muted } = film.params;
+  const volumeChannel = film.animations?.volume;
+  const animations = cloneAnimations({
+    animations: volumeChannel && { volume: volumeChannel },
+    shouldRegenerateKeyframeIds: true,
+  });
+  return {
+    type: 'audio',
+    sourceType: 'upload',
+    mediaId,
+    name,
+    duration,
+    startTime,
+    trimStart,
+    trimEnd,
+    sourceDuration: film.sourceDuration,
+    params: {
+      volume: typeof volume === 'number' ? volume : DEFAULTS.element.volume,
+      muted: muted === true,
+    },
+    ...(film.retime && { retime: film.retime }),
+    ...(film.reversed && { reversed: true }),
+    ...(animations && { animations }),
+  };
+}
 
 /** The audio clip that was separated from a film and still moves with it. */
 export function findLinkedAudio(input: {

@@ -1,0 +1,83 @@
+import { generateUUID } from '../../lib/uuid.ts';
+import { hasMediaId } from '../../model/elements/kinds.ts';
+import type { ElementRef, TrackElement } from '../../model/elements/types.ts';
+import { getDisplayTracks } from '../../model/project/scene-tracks.ts';
+import type { MediaAsset, Scene } from '../../model/project/types.ts';
+import {
+  frameRatesEqual,
+  frameRateToFloat,
+  getHighestImportedVideoFps,
+} from '../../model/time/frame-rate.ts';
+import type { FrameRate } from '../../model/time/types.ts';
+import { Command, type CommandResult } from '../command.ts';
+import type { Editor } from '../editor.ts';
+import { DeleteElementsCommand } from './delete-elements.ts';
+import { UpdateProjectSettingsCommand } from './settings.ts';
+
+export const findClipsOfAsset = (input: { scene: Scene | null; assetId: string }): ElementRef[] =>
+  (input.scene ? getDisplayTracks(input.scene) : []).flatMap((track) =>
+    (track.elements as readonly TrackElement[])
+      .filter((element) => hasMediaId(element) && element.mediaId === input.assetId)
+      .map(({ id }) => ({ trackId: track.id, elementId: id })),
+  );
+
+/** Adds an imported file under an id known beforehand, so that the same step can place it. */
+export class AddMediaAssetCommand extends Command<{ projectId: string; asset: Omit<MediaAsset, 'id'> }> {
+  readonly #asset: MediaAsset = { ...this.input.asset, id: generateUUID() };
+
+  getAssetId(): string {
+    return this.#asset.id;
+  }
+
+  execute(editor: Editor): CommandResult {
+    const { projectId } = this.input;
+    const fps = editor.project.getActiveOrNull()?.settings.fps;
+    const raised = editor.project.ratchetFpsForImportedMedia({ importedAssets: [this.#asset] });
+    editor.media.store({ projectId, asset: this.#asset }).then((isStored) => {
+      if (!isStored && fps && raised) lowerFps(editor, { from: raised, to: fps });
+    });
+    return {};
+  }
+
+  override undo({ media }: Editor): void {
+    media.forget({ projectId: this.input.projectId, asset: this.#asset });
+  }
+
+  override redo({ media }: Editor): void {
+    const index = media.getAssets().length;
+    media.recall({ projectId: this.input.projectId, asset: this.#asset, index });
+  }
+}
+
+/** Takes back the rate that a lost film asked for, unless someone has changed it or another film needs it. */
+function lowerFps(editor: Editor, { from, to }: { from: FrameRate; to: FrameRate }): void {
+  const current = editor.project.getActiveOrNull()?.settings.fps;
+  const needed = getHighestImportedVideoFps({ mediaAssets: editor.media.getAssets() }) ?? 0;
+  if (!current || !frameRatesEqual({ a: current, b: from }) || needed >= frameRateToFloat(from)) return;
+  new UpdateProjectSettingsCommand({ fps: to }).execute(editor);
+}
+
+/** Removes an imported file, and the clips of the open scene that show it. */
+export class RemoveMediaAssetCommand extends Command<{ projectId: string; assetId: string }> {
+  #removed: { readonly asset: MediaAsset; readonly index: number } | null = null;
+
+  execute(editor: Editor): CommandResult {
+    const { assetId } = this.input;
+    const assets = editor.media.getAssets();
+    const index = assets.findIndex(({ id }) => id === assetId);
+    const asset = assets[index];
+    if (!asset) return {};
+    this.#removed = { asset, index };
+    this.redo(editor);
+    const elements = findClipsOfAsset({ scene: editor.scenes.getActiveSceneOrNull(), assetId });
+    return elements.length ? new DeleteElementsCommand({ elements }).execute(editor) : {};
+  }
+
+  override undo({ media }: Editor): void {
+    if (this.#removed) media.recall({ projectId: this.input.projectId, ...this.#removed });
+  }
+
+  override redo({ media }: Editor): void {
+    if (this.#removed) media.forget({ projectId: this.input.projectId, ...this.#removed });
+  }
+}

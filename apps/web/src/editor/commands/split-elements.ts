@@ -1,0 +1,93 @@
+import { generateUUID } from '../../lib/uuid.ts';
+import { splitAnimationsAtTime } from '../../model/animation/split.ts';
+import { getTrimsOfPart } from '../../model/elements/source-span.ts';
+import type { ElementRef, TrackElement } from '../../model/elements/types.ts';
+import { mapSceneTracks, withElements } from '../../model/project/scene-tracks.ts';
+import { getElementEnd } from '../../model/project/tracks.ts';
+import type { SceneTracks } from '../../model/project/types.ts';
+import type { MediaTime } from '../../model/time/types.ts';
+import { createElementSelectionResult, TracksCommand } from '../command.ts';
+import { getElementIdsByTrack } from './named-elements.ts';
+import { remapGroupId } from './remap-group.ts';
+
+export interface SplitElementsInput {
+  readonly elements: readonly ElementRef[];
+  readonly splitTime: MediaTime;
+  /** Which pieces stay. */
+  readonly retainSide?: 'both' | 'left' | 'right';
+}
+
+/** Cuts clips in two. The left piece stays the clip it was; the right one is new. */
+export class SplitElementsCommand extends TracksCommand<SplitElementsInput> {
+  #rightSide: readonly ElementRef[] = [];
+
+  getRightSideElements(): readonly ElementRef[] {
+    return this.#rightSide;
+  }
+
+  protected change(tracks: SceneTracks): SceneTracks {
+    const { elements, splitTime, retainSide = 'both' } = this.input;
+    const named = getElementIdsByTrack(elements);
+    const groups = new Map<string, string>();
+    const rightSide: ElementRef[] = [];
+    const split = (element: TrackElement, trackId: string): TrackElement[] => {
+      const pieces = splitElement(element, splitTime);
+      if (retainSide === 'left') return [pieces.left];
+      const right = remapGroupId({ element: pieces.right, remap: groups, nextId: generateUUID });
+      rightSide.push({ trackId, elementId: right.id });
+      if (retainSide === 'right') return [right];
+      return [withoutTransition(pieces.left), right];
+    };
+    const isCut = (element: TrackElement) =>
+      element.startTime < splitTime && splitTime < getElementEnd(element);
+    const changed = mapSceneTracks({
+      tracks,
+      update: (track) => {
+        const ids = named.get(track.id);
+        if (!ids) return track;
+        return withElements(
+          track,
+          track.elements.flatMap((element): TrackElement[] =>
+            ids.has(element.id) && isCut(element) ? split(element, track.id) : [element],
+          ),
+        );
+      },
+    });
+    this.#rightSide = rightSide;
+    if (rightSide.length) this.result = createElementSelectionResult(rightSide);
+    return changed;
+  }
+}
+
+function splitElement(element: TrackElement, splitTime: MediaTime) {
+  const { duration } = element;
+  const cut = splitTime - element.startTime;
+  const { leftAnimations, rightAnimations } = splitAnimationsAtTime({
+    animations: element.animations,
+    splitTime: cut,
+  });
+  const left: TrackElement = {
+    ...element,
+    ...getTrimsOfPart({ element, from: 0, to: cut }),
+    name: `${element.name} (left)`,
+    duration: cut,
+    animations: leftAnimations,
+  };
+  const right: TrackElement = {
+    ...element,
+    ...getTrimsOfPart({ element, from: cut, to: duration }),
+    id: generateUUID(),
+    name: `${element.name} (right)`,
+    startTime: splitTime,
+    duration: duration - cut,
+    animations: rightAnimations,
+  };
+  return { left, right };
+}
+
+/** The transition leads into the next clip, and that is now the right piece's neighbour. */
+function withoutTransition(element: TrackElement): TrackElement {
+  if (!('transitionOut' in element)) return element;
+  const { transitionOut: _moved, ...rest } = element;
+  return rest;
+}

@@ -1,0 +1,42 @@
+import { it } from 'vitest';
+import { median, printFigure } from '../../testing/bench.ts';
+import { asset, clip, editorWith, seconds } from '../../testing/editor.ts';
+
+const TRACKS = 20;
+const CLIPS_PER_TRACK = 250;
+const LIMIT_MS = 4;
+
+it(`changes one of ${TRACKS * CLIPS_PER_TRACK} clips, and takes it back`, async () => {
+  const { editor } = await editorWith();
+  const { timeline, scenes, command, media } = editor;
+  media.setAssets({ assets: [asset()] });
+  const { main } = scenes.getActiveScene().tracks;
+  const [first, ...overlay] = Array.from({ length: TRACKS }, (_, row) => ({
+    ...main,
+    id: row === 0 ? main.id : `${row}`,
+    elements: Array.from({ length: CLIPS_PER_TRACK }, (_, index) =>
+      clip(`${row}-${index}`, { from: index * 2, to: index * 2 + 2 }),
+    ),
+  }));
+  if (first) timeline.updateTracks({ main: first, overlay, audio: [] });
+  // What the panels add: each change makes every mounted component read its value anew.
+  for (let component = 0; component < 200; component++) {
+    const ref = { trackId: '10', elementId: `10-${component}` };
+    editor.changes.subscribe(() => timeline.getElementByRef(ref));
+  }
+  const update = () => {
+    const patch = { startTime: seconds(Math.floor(Math.random() * 100)) };
+    timeline.updateElements({ updates: [{ trackId: '10', elementId: '10-100', patch }] });
+  };
+  for (const isRippleEnabled of [false, true]) {
+    command.isRippleEnabled = isRippleEnabled;
+    for (const [name, act] of Object.entries({ update, undo: () => command.undo() })) {
+      const times = Array.from({ length: 300 }, () => {
+        const start = performance.now();
+        act();
+        return performance.now() - start;
+      });
+      printFigure(`${name}${isRippleEnabled ? ' with ripple editing' : ''}`, median(times), LIMIT_MS);
+    }
+  }
+});

@@ -1,0 +1,81 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { makeGate, makeTestEditor } from '../../../testing/editor.ts';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** An editor whose new project has been stored, and how often it was written since. */
+async function openProject() {
+  const test = makeTestEditor();
+  await test.editor.project.createNewProject({ name: 'Test' });
+  await vi.advanceTimersByTimeAsync(800);
+  const before = test.stored.projectWrites;
+  return { ...test, writes: () => test.stored.projectWrites - before };
+}
+
+it('writes once, a moment after the last change', async () => {
+  const { editor, writes } = await openProject();
+  expect(editor.save.getIsDirty()).toBe(false);
+  for (const time of [0, 4000]) {
+    await editor.scenes.toggleBookmark({ time });
+    await vi.advanceTimersByTimeAsync(500);
+  }
+  expect(writes()).toBe(0);
+  expect(editor.save.getIsDirty()).toBe(true);
+  await vi.advanceTimersByTimeAsync(300);
+  expect(writes()).toBe(1);
+  expect(editor.save.getIsDirty()).toBe(false);
+});
+
+it('writes a change made during a save with one further save', async () => {
+  const { editor, stored, writes } = await openProject();
+  const gate = makeGate();
+  const { saveProject } = stored.storage;
+  vi.spyOn(stored.storage, 'saveProject').mockImplementationOnce(async (input) => {
+    await gate.opened;
+    await saveProject(input);
+  });
+  await editor.scenes.toggleBookmark({ time: 0 });
+  await vi.advanceTimersByTimeAsync(800);
+  await editor.scenes.toggleBookmark({ time: 4000 });
+  // Leaving now must wait for both.
+  const flushed = editor.save.flush();
+  gate.open();
+  expect(await flushed).toBe(true);
+  expect(writes()).toBe(2);
+  const { id } = editor.project.getActive().metadata;
+  expect(stored.projects.get(id)?.scenes[0]?.bookmarks).toHaveLength(2);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(writes()).toBe(2);
+});
+
+it('keeps trying while storage refuses, and tells the user once', async () => {
+  const { editor, stored, notices, writes } = await openProject();
+  stored.isFull = true;
+  await editor.scenes.toggleBookmark({ time: 0 });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(editor.save.getIsDirty()).toBe(true);
+  expect(notices).toMatchObject([{ title: '프로젝트를 저장하지 못했어요' }]);
+  expect(await editor.project.prepareExit()).toBe(false);
+  stored.isFull = false;
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(writes()).toBe(1);
+  expect(editor.save.getIsDirty()).toBe(false);
+});
+
+it('leaves changes alone while paused, but keeps forced ones for later', async () => {
+  const { editor, writes } = await openProject();
+  editor.save.pause();
+  editor.save.markDirty();
+  expect(editor.save.getIsDirty()).toBe(false);
+  editor.save.markDirty({ force: true });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(writes()).toBe(0);
+  editor.save.resume();
+  await vi.advanceTimersByTimeAsync(800);
+  expect(writes()).toBe(1);
+});

@@ -1,0 +1,124 @@
+import type { Editor } from '../editor.ts';
+import type { EditorServices } from '../services.ts';
+
+const LONGEST_RETRY_MS = 30_000;
+
+type SavedEditor = Pick<Editor, 'scenes' | 'timeline' | 'project'>;
+
+/**
+ * Stores the open project a moment after its last change.
+ *
+ *     clean --change--> pending --quiet for 800 ms--> saving --> clean
+ *                          ^                            |
+ *                          '---- changed, or failed ----'
+ */
+export class SaveManager {
+  readonly #editor: SavedEditor;
+  readonly #services: Pick<EditorServices, 'showError'>;
+  readonly #debounceMs: number;
+  #subscriptions: (() => void)[] = [];
+  #timer: ReturnType<typeof setTimeout> | null = null;
+  #saving: Promise<void> | null = null;
+  #isPending = false;
+  #isPaused = false;
+  /** Failed saves in a row. */
+  #failures = 0;
+
+  constructor(input: {
+    editor: SavedEditor;
+    services: Pick<EditorServices, 'showError'>;
+    debounceMs?: number;
+  }) {
+    this.#editor = input.editor;
+    this.#services = input.services;
+    this.#debounceMs = input.debounceMs ?? 800;
+  }
+
+  start(): void {
+    if (this.#subscriptions.length) return;
+    const { scenes, timeline } = this.#editor;
+    this.#subscriptions = [scenes, timeline].map(({ subscribe }) => subscribe(() => this.markDirty()));
+  }
+
+  stop(): void {
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+    this.#subscriptions = [];
+    this.#stopTimer();
+  }
+
+  /** While a project loads, its own arrival is no change. */
+  pause(): void {
+    this.#isPaused = true;
+  }
+
+  resume(): void {
+    this.#isPaused = false;
+    if (this.#isPending) this.#queue();
+  }
+
+  /** `force` counts a change even while paused; it is stored after that. */
+  markDirty({ force = false }: { force?: boolean } = {}): void {
+    if ((this.#isPaused && !force) || !this.#editor.project.getActiveOrNull()) return;
+    this.#isPending = true;
+    this.#queue();
+  }
+
+  getIsDirty(): boolean {
+    return this.#isPending || this.#saving !== null;
+  }
+
+  /** Stores everything now and says whether that worked. */
+  async flush(): Promise<boolean> {
+    // A save under way may have begun before the newest change.
+    while (this.#saving) await this.#saving;
+    if (!this.#editor.project.getActiveOrNull()) return true;
+    await this.#save();
+    return !this.getIsDirty();
+  }
+
+  /** The project is closed: what was not stored is given up. */
+  forget(): void {
+    this.#stopTimer();
+    this.#isPending = false;
+    this.#failures = 0;
+  }
+
+  #queue(): void {
+    // After a failure the next attempt has its own time; more changes must not put it off.
+    if (this.#saving || (this.#failures && this.#timer)) return;
+    this.#stopTimer();
+    const delay = Math.min(this.#debounceMs * 2 ** this.#failures, LONGEST_RETRY_MS);
+    this.#timer = setTimeout(() => {
+      this.#timer = null;
+      const isBusy = this.#isPaused || this.#editor.project.getMigrationState().isMigrating;
+      if (isBusy) this.#queue();
+      else this.#save();
+    }, delay);
+  }
+
+  #save(): Promise<void> {
+    this.#stopTimer();
+    this.#isPending = false;
+    this.#saving = this.#write();
+    return this.#saving;
+  }
+
+  async #write(): Promise<void> {
+    const result = await this.#editor.project.saveCurrentProject();
+    this.#saving = null;
+    if (result.success) {
+      this.#failures = 0;
+    } else {
+      const { error } = result;
+      if (this.#failures === 0) this.#services.showError({ title: '프로젝트를 저장하지 못했어요', error });
+      this.#failures++;
+      this.markDirty({ force: true });
+    }
+    if (this.#isPending) this.#queue();
+  }
+
+  #stopTimer(): void {
+    if (this.#timer) clearTimeout(this.#timer);
+    this.#timer = null;
+  }
+}

@@ -1,0 +1,47 @@
+import { toast } from 'sonner';
+import { loadFonts } from '../model/text/fonts.ts';
+import { storageService } from '../storage/storage-service.ts';
+import { videoCache } from '../storage/video-cache.ts';
+import { type DisplayClock, displayClock } from './managers/playback-manager.ts';
+import { renderTimelineThumbnail } from './timeline-thumbnail.ts';
+
+/** What the managers use of the browser and of the folders beside this one. Tests hand in their own. */
+export interface EditorServices {
+  readonly storage: Pick<
+    typeof storageService,
+    | 'saveProject'
+    | 'loadProject'
+    | 'loadAllProjectsMetadata'
+    | 'deleteProject'
+    | 'saveMediaAsset'
+    | 'loadAllMediaAssets'
+    | 'deleteMediaAsset'
+    | 'deleteProjectMedia'
+    | 'forgetMediaAsset'
+    | 'recallMediaAsset'
+    | 'deleteForgottenMedia'
+    | 'isQuotaExceededError'
+    | 'ensureMigrations'
+  >;
+  readonly videoCache: Pick<typeof videoCache, 'clearAll' | 'clearVideo'>;
+  readonly clock: DisplayClock;
+  readonly loadFonts: typeof loadFonts;
+  readonly renderThumbnail: typeof renderTimelineThumbnail;
+  /** Tells the user that something failed, and why. */
+  readonly showError: (notice: { title: string; error?: unknown }) => void;
+}
+
+/** The failing operation's own words, except where the browser's would mean nothing to the user. */
+function describe(error: unknown): string {
+  if (error instanceof DOMException && error.name === 'QuotaExceededError') return '저장 공간이 부족해요';
+  return (error instanceof Error && error.message) || 'Please try again';
+}
+
+export const browserServices: EditorServices = {
+  storage: storageService,
+  videoCache,
+  clock: displayClock,
+  loadFonts,
+  renderThumbnail: renderTimelineThumbnail,
+  showError: ({ title, error }) => toast.error(title, { description: describe(error) }),
+};
