@@ -42,6 +42,7 @@ const title: FrameTexture = {
   contentHash: 'title',
   width: WIDTH,
   height: HEIGHT,
+  box: { x: 590, y: 790, width: 760, height: 150 },
   draw: (context) => {
     context.fillStyle = 'white';
     context.font = '120px sans-serif';
@@ -49,8 +50,10 @@ const title: FrameTexture = {
   },
 };
 
-/** From `syncTextures` to the first pixel that can be read. */
-export default async function run(): Promise<Record<'changed' | 'unchanged', number[]>> {
+type Figures = Record<'changed' | 'unchanged' | 'captured', number[]>;
+
+/** From `syncTextures` to the first pixel that can be read, or to the frame that an encoder gets. */
+export default async function run(): Promise<Figures> {
   await gpuRenderer.initializeGpuRenderer();
   wasmCompositor.ensureInitialized(frame);
   const gl = wasmCompositor.getCanvas().getContext('webgl2') as WebGL2RenderingContext;
@@ -64,14 +67,25 @@ export default async function run(): Promise<Record<'changed' | 'unchanged', num
     return performance.now() - start;
   };
   const pictures = [filmPicture(0), filmPicture(1)];
-  const changed: number[] = [];
-  const unchanged: number[] = [];
+  const prepare = async (index: number) => {
+    const source = pictures[index] as VideoFrame;
+    const textures: FrameTexture[] = [
+      { kind: 'external', id: 'film', source, width: WIDTH, height: HEIGHT },
+      title,
+    ];
+    await wasmCompositor.prepareTextures(textures);
+    return textures;
+  };
+  const figures: Figures = { changed: [], unchanged: [], captured: [] };
   for (let round = 0; round < 40; round++) {
-    const source = pictures[round % 2] as VideoFrame;
-    const film: FrameTexture = { kind: 'external', id: 'film', source, width: WIDTH, height: HEIGHT };
-    await wasmCompositor.prepareTextures([film, title]);
-    changed.push(draw([film, title]));
-    unchanged.push(draw([film, title]));
+    const textures = await prepare(0);
+    figures.changed.push(draw(textures));
+    figures.unchanged.push(draw(textures));
+    const next = await prepare(1);
+    const start = performance.now();
+    wasmCompositor.syncTextures(next);
+    wasmCompositor.capture(frame, { timestamp: round, duration: 1 }).close();
+    figures.captured.push(performance.now() - start);
   }
-  return { changed: changed.slice(5), unchanged: unchanged.slice(5) };
+  return figures;
 }

@@ -1,0 +1,221 @@
+import { expect, test } from 'vitest';
+import { CanvasCompositor } from './canvas-compositor.ts';
+import type { Compositor, Size } from './compositor-types.ts';
+import { BLEND_MODES, type FrameDescriptor, type FrameItem, type LayerItem } from './frame.ts';
+import { GpuCompositor } from './gpu/compositor.ts';
+
+type Color = readonly [red: number, green: number, blue: number];
+type Draw = (context: OffscreenCanvasRenderingContext2D, size: Size) => void;
+
+const compositors: Record<'gpu' | 'canvas', Compositor> = {
+  gpu: new GpuCompositor(() => {}),
+  canvas: new CanvasCompositor(),
+};
+
+const fill =
+  (color: string): Draw =>
+  (context, { width, height }) => {
+    context.fillStyle = color;
+    context.fillRect(0, 0, width, height);
+  };
+
+function paint(size: Size, draw: Draw): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(size.width, size.height);
+  draw(canvas.getContext('2d') as OffscreenCanvasRenderingContext2D, size);
+  return canvas;
+}
+
+const layer = (textureId: string, size: Size, look: Partial<LayerItem> = {}): LayerItem => ({
+  type: 'layer',
+  textureId,
+  transform: {
+    centerX: size.width / 2,
+    centerY: size.height / 2,
+    ...size,
+    rotationDegrees: 0,
+    flipX: false,
+    flipY: false,
+  },
+  opacity: 1,
+  blendMode: 'normal',
+  effectPassGroups: [],
+  mask: null,
+  ...look,
+});
+
+const frameOf = (size: Size, items: readonly FrameItem[]): FrameDescriptor => ({
+  ...size,
+  clear: { color: [0, 0, 0, 1] },
+  items,
+});
+
+/** The pixels that the page would show. */
+function pixelsOf(source: CanvasImageSource, { width, height }: Size): ImageData {
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  context.drawImage(source, 0, 0);
+  return context.getImageData(0, 0, width, height);
+}
+
+const at = ({ data, width }: ImageData, x: number, y: number): Color => {
+  const [red = 0, green = 0, blue = 0] = data.slice((y * width + x) * 4);
+  return [red, green, blue];
+};
+
+function expectNear(found: readonly number[], wanted: readonly number[], tolerance: number): void {
+  const isNear = found.every((value, index) => Math.abs(value - (wanted[index] ?? 0)) <= tolerance);
+  if (!isNear) expect(found).toEqual(wanted);
+}
+
+interface Scene {
+  readonly size: Size;
+  readonly textures: Readonly<Record<string, OffscreenCanvas>>;
+  readonly items: readonly FrameItem[];
+}
+
+function show(compositor: Compositor, { size, textures, items }: Scene): ImageData {
+  compositor.resize(size);
+  for (const [id, source] of Object.entries(textures))
+    compositor.upload({ id, source, width: source.width, height: source.height });
+  compositor.draw(frameOf(size, items));
+  return pixelsOf(compositor.canvas, size);
+}
+
+/** The GPU draws what a plain canvas draws, but for the odd pixel along an edge. */
+function expectSameOnBoth(scene: Scene, { tolerance = 3, oddPixels = 0 } = {}): void {
+  const [gpu, canvas] = [show(compositors.gpu, scene), show(compositors.canvas, scene)];
+  let odd = 0;
+  let worst = 0;
+  for (let index = 0; index < gpu.data.length; index++) {
+    const difference = Math.abs((gpu.data[index] ?? 0) - (canvas.data[index] ?? 0));
+    if (difference > tolerance) odd++;
+    worst = Math.max(worst, difference);
+  }
+  const share = odd / gpu.data.length;
+  expect(share, `worst difference ${worst}`).toBeLessThanOrEqual(oddPixels);
+}
+
+const SMALL: Size = { width: 16, height: 16 };
+
+test.each([
+  ['normal', 1, [200, 100, 50]],
+  ['multiply', 1, [50, 50, 38]],
+  ['screen', 1, [214, 178, 204]],
+  ['overlay', 1, [100, 101, 152]],
+  ['soft-light', 1, [100, 114, 162]],
+  ['luminosity', 1, [73, 137, 200]],
+  ['normal', 0.5, [132, 114, 120]],
+] as const)('%s at opacity %d', (blendMode, opacity, wanted) => {
+  const scene: Scene = {
+    size: SMALL,
+    textures: { below: paint(SMALL, fill('rgb(64 128 191)')), above: paint(SMALL, fill('rgb(200 100 50)')) },
+    items: [layer('below', SMALL), layer('above', SMALL, { blendMode, opacity })],
+  };
+  for (const compositor of Object.values(compositors))
+    expectNear(at(show(compositor, scene), 8, 8), wanted, 2);
+});
+
+/** All hues from left to right; from top to bottom darker, or more and more transparent. */
+const rainbow =
+  (fadesOut: boolean): Draw =>
+  (context, { width, height }) => {
+    for (let x = 0; x < width; x++)
+      for (let y = 0; y < height; y++) {
+        const share = 1 - y / height;
+        context.fillStyle = fadesOut
+          ? `hsl(${(x * 360) / width} 80% 60% / ${share})`
+          : `hsl(${(x * -360) / width} 70% ${share * 100}%)`;
+        context.fillRect(x, y, 1, 1);
+      }
+  };
+
+const PICTURE: Size = { width: 64, height: 48 };
+
+test.each(BLEND_MODES)('%s mixes every colour as a plain canvas does', (blendMode) => {
+  expectSameOnBoth({
+    size: PICTURE,
+    textures: { below: paint(PICTURE, rainbow(false)), above: paint(PICTURE, rainbow(true)) },
+    items: [layer('below', PICTURE), layer('above', PICTURE, { blendMode, opacity: 0.8 })],
+  });
+});
+
+const gaussian = (sigmaX: number, sigmaY = sigmaX) => [
+  [
+    { shader: 'gaussian-blur', uniforms: { u_sigma: sigmaX, u_step: 1, u_direction: [1, 0] } },
+    { shader: 'gaussian-blur', uniforms: { u_sigma: sigmaY, u_step: 1, u_direction: [0, 1] } },
+  ],
+];
+
+test.each(['gpu', 'canvas'] as const)('a blurred edge on the %s', (name) => {
+  const size: Size = { width: 1920, height: 1080 };
+  const halves: Draw = (context) => {
+    fill('black')(context, size);
+    fill('white')(context, size);
+    context.clearRect(0, 0, 960, 1080);
+  };
+  const scene: Scene = {
+    size,
+    textures: { halves: paint(size, halves) },
+    items: [layer('halves', size, { effectPassGroups: gaussian(10) })],
+  };
+  const picture = show(compositors[name], scene);
+  const row = [940, 950, 960, 970, 980].map((x) => at(picture, x, 540)[0]);
+  expectNear(row, [6, 44, 133, 217, 250], 3);
+});
+
+const FRAME: Size = { width: 320, height: 180 };
+const place = (transform: Partial<LayerItem['transform']>) => ({
+  transform: { ...layer('', PICTURE).transform, centerX: 150, centerY: 90, ...transform },
+});
+const disc: Draw = (context, { width, height }) => {
+  context.fillStyle = 'white';
+  context.ellipse(width / 2, height / 2, width / 5, height / 3, 0, 0, 7);
+  context.fill();
+};
+
+test.each<[string, Partial<LayerItem>]>([
+  ['between pixels', place({ centerX: 150.3, centerY: 90.6, width: 200, height: 140 })],
+  ['turned', place({ width: 200, height: 140, rotationDegrees: 30 })],
+  ['mirrored and turned', place({ width: 200, height: 140, rotationDegrees: -75, flipX: true })],
+  ['upside down', place({ flipY: true, centerX: 152, centerY: 84 })],
+  ['tiny', place({ width: 12, height: 9 })],
+  ['far larger than the frame', place({ width: 2000, height: 1600, rotationDegrees: 10 })],
+  ['blurred', { ...place({ width: 200, height: 140 }), effectPassGroups: gaussian(6, 3) }],
+  [
+    'blurred and turned',
+    { ...place({ width: 200, height: 140, rotationDegrees: 30 }), effectPassGroups: gaussian(2) },
+  ],
+  [
+    'masked',
+    { ...place({ width: 300, height: 170 }), mask: { textureId: 'mask', feather: 0, inverted: false } },
+  ],
+  [
+    'masked the other way round',
+    { ...place({ width: 300, height: 170 }), mask: { textureId: 'mask', feather: 0, inverted: true } },
+  ],
+  [
+    'masked softly',
+    { ...place({ width: 300, height: 170 }), mask: { textureId: 'mask', feather: 30, inverted: false } },
+  ],
+  [
+    'masked and mixed',
+    {
+      ...place({ width: 300, height: 170 }),
+      blendMode: 'difference',
+      mask: { textureId: 'mask', feather: 12, inverted: true },
+    },
+  ],
+])('a layer %s looks as on a plain canvas', (_name, look) => {
+  expectSameOnBoth(
+    {
+      size: FRAME,
+      textures: {
+        below: paint(FRAME, fill('teal')),
+        above: paint(PICTURE, rainbow(true)),
+        mask: paint(FRAME, disc),
+      },
+      items: [layer('below', FRAME), layer('above', PICTURE, look)],
+    },
+    { tolerance: 6, oddPixels: 0.01 },
+  );
+});
