@@ -25,7 +25,14 @@ export default defineConfig({
         optimizeDeps: {
           include: [
             ...['mediabunny', '@soundtouchjs/core', 'culori', 'zustand', 'zustand/middleware'],
-            ...['react', 'react/jsx-dev-runtime', 'react-dom', 'react-dom/client', 'wouter'],
+            ...[
+              'react',
+              'react/jsx-dev-runtime',
+              'react-dom',
+              'react-dom/client',
+              'wouter',
+              'wouter/memory-location',
+            ],
             ...['radix-ui', 'lucide-react', 'sonner', 'react-resizable-panels'],
             ...['class-variance-authority', 'clsx', 'tailwind-merge'],
           ],

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { show } from '../../testing/view.tsx';
 import { Slider } from '../ui/slider.tsx';
-import { show } from '../ui/testing.tsx';
 import type { ActionId } from './actions.ts';
 import { bindAction, unbindAction } from './bus.ts';
 import { KEEPS_KEYS_ATTRIBUTE, listenForShortcuts } from './key-listener.ts';

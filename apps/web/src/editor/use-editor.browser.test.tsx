@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { expect, test } from 'vitest';
-import { show } from '../ui/testing.tsx';
+import { show } from '../../testing/view.tsx';
 import { EditorCore } from './core.ts';
 import { useEditor } from './use-editor.ts';
 

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { toast } from 'sonner';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { show } from '../../testing/view.tsx';
 import { useKeybindingsStore } from '../actions/keybindings-store.ts';
 import { ColorPicker, type ColorPickerProps } from './color-picker.tsx';
 import { Dialog, DialogContent, DialogTitle } from './dialog.tsx';
@@ -16,7 +17,6 @@ import { Input } from './input.tsx';
 import { NumberField } from './number-field.tsx';
 import { Popover, PopoverContent, PopoverTrigger } from './popover.tsx';
 import { Section, SectionContent, SectionField, SectionHeader, SectionTitle } from './section.tsx';
-import { show } from './testing.tsx';
 import { Toaster } from './toaster.tsx';
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });

@@ -28,7 +28,6 @@ export const SheetContent = ({
   <Primitive.Portal>
     <Primitive.Overlay className="fade fixed inset-0 z-250 bg-black/50" />
     <Primitive.Content
-      aria-describedby={undefined}
       className={cn(
         'slide fixed z-250 flex flex-col gap-4 overflow-y-auto bg-popover p-6 text-popover-foreground shadow-2xl outline-none',
         SIDES[side],

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { show } from '../../../testing/view.tsx';
 import { cancelInteraction } from '../../lib/cancel-registry.ts';
 import { activateScope, clearActiveScope } from '../../lib/selection-scope.ts';
-import { show } from '../testing.tsx';
 import { SelectableItem } from './selectable-item.tsx';
 import { SelectableSurface } from './selectable-surface.tsx';
 import type { ListSelection } from './selection.ts';

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { onTestFinished } from 'vitest';
-import './styles.css';
+import '../src/ui/styles.css';
 
 /** Shows a view on the test's page until the test ends; gives what removes it earlier. */
 export function show(view: ReactNode): () => void {
