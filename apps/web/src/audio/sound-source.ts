@@ -4,6 +4,8 @@ import { ALL_FORMATS, type AudioSample, AudioSampleSink, BlobSource, Input } fro
 export interface SoundChunk {
   /** Counted from the source's time 0; decoders may start a little before it. */
   readonly firstFrame: number;
+  /** As they are in the source, before they were mixed for two sides. */
+  readonly channels: readonly Float32Array[];
   readonly left: Float32Array;
   readonly right: Float32Array;
 }
@@ -49,7 +51,7 @@ export function soundOfBuffer(buffer: AudioBuffer): SoundSource {
   return {
     sampleRate: buffer.sampleRate,
     async *read() {
-      yield { firstFrame: 0, ...toStereo(channels) };
+      yield { firstFrame: 0, channels, ...toStereo(channels) };
     },
     close() {},
   };
@@ -70,7 +72,7 @@ async function* readChunks(
     });
     sample.close();
     next = firstFrame + (channels[0]?.length ?? 0);
-    yield { firstFrame, ...toStereo(channels) };
+    yield { firstFrame, channels, ...toStereo(channels) };
   }
 }
 
