@@ -63,6 +63,8 @@ function drawableAsset(element: VideoElement | ImageElement, { assetsById }: Sce
 
 const requesterFor = (id: string, { requester }: SceneContext) => (requester ? `${requester}:${id}` : id);
 
+const maxSizeOf = ({ isPreview }: SceneContext) => (isPreview ? PREVIEW_IMAGE_SIZE : undefined);
+
 const readLook = ({ name, params, animations, effects = [] }: VisualElement) => ({
   name,
   effects,
@@ -98,7 +100,7 @@ function mediaNode(
     masks: element.masks ?? [],
   });
   if (element.type === 'image') {
-    const maxSourceSize = context.isPreview ? PREVIEW_IMAGE_SIZE : undefined;
+    const maxSourceSize = maxSizeOf(context);
     return new ImageNode(() => ({ ...readShared(), maxSourceSize }), span);
   }
   const readVideo = (): VideoParams => ({
@@ -161,6 +163,7 @@ function backgroundNodes(context: SceneContext): BaseNode[] {
       url: asset.url,
       file: asset.file,
       mediaType: asset.type,
+      maxSourceSize: maxSizeOf(context),
       retime: element.type === 'video' ? element.retime : undefined,
       blurIntensity: background.blurIntensity ?? DEFAULT_BACKGROUND_BLUR_INTENSITY,
     };

@@ -8,6 +8,7 @@ import { getTextMeasurementContext, measureTextElement } from '../model/text/mea
 import type { MediaTime } from '../model/time/types.ts';
 import { listDrawnElements, listDrawnTracks } from './drawing-order.ts';
 import { buildTransformFromParams } from './element-readers.ts';
+import { fitScale } from './render-size.ts';
 
 /** Screen pixels between a box's top edge and the handle that turns it. */
 export const ROTATION_HANDLE_OFFSET = 24;
@@ -28,10 +29,6 @@ function turn(x: number, y: number, degrees: number): Point {
   const angle = (degrees * Math.PI) / 180;
   return { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) };
 }
-
-/** How much a picture is scaled to fit into the canvas whole. */
-export const fitScale = (canvas: CanvasSize, source: CanvasSize): number =>
-  Math.min(canvas.width / source.width, canvas.height / source.height);
 
 function sourceSize(
   element: Exclude<VisualElement, TextElement>,

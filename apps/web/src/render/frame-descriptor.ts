@@ -1,8 +1,8 @@
 import type { FrameDescriptor, FrameItem, LayerItem, LayerTransform } from '../core/frame.ts';
+import type { ElementTransform } from '../model/elements/placement.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../model/graphics/registry.ts';
 import type { CanvasSize } from '../model/project/types.ts';
 import { drawCssBackground } from './css-background.ts';
-import { fitScale } from './element-bounds.ts';
 import type { FrameTexture } from './frame-types.ts';
 import { buildMaskTextures, findMask } from './mask-texture.ts';
 import {
@@ -20,26 +20,14 @@ import {
   type VisualNode,
 } from './nodes.ts';
 import type { Picture } from './picture.ts';
-import { getRenderScale, type RenderScale } from './render-size.ts';
+import { getDrawnSize, getRenderPlace, type RenderPlace } from './render-size.ts';
 import { incrementCounter } from './render-timing.ts';
-import { describeText, drawTextInFrame, findTextBox } from './text-node.ts';
+import { findTextBox } from './text-box.ts';
+import { describeText, drawTextInFrame } from './text-node.ts';
 
-interface FrameContext {
-  readonly frame: CanvasSize;
-  readonly canvas: CanvasSize;
-  readonly scale: RenderScale;
+interface FrameContext extends RenderPlace {
   readonly items: FrameItem[];
   readonly textures: FrameTexture[];
-}
-
-const pictureNumbers = new WeakMap<object, number>();
-let lastPictureNumber = 0;
-
-/** Names a picture without keeping it alive. */
-function pictureTag({ source, contentKey = '' }: Picture): string {
-  const number = pictureNumbers.get(source) ?? ++lastPictureNumber;
-  pictureNumbers.set(source, number);
-  return `@${number}:${contentKey}`;
 }
 
 const fullCanvas = ({ width, height }: CanvasSize): LayerTransform => ({
@@ -92,16 +80,13 @@ function addBlurBackground({ resolved }: BlurBackgroundNode, path: string, conte
   const { backdrop, passes } = resolved;
   const { frame } = context;
   const cover = Math.max(frame.width / backdrop.width, frame.height / backdrop.height);
-  const [width, height] = [backdrop.width * cover, backdrop.height * cover];
-  const texture: FrameTexture = {
-    kind: 'rendered',
-    id: `${path}:blur-background`,
-    contentHash: `blur:${pictureTag(backdrop)}`,
-    ...frame,
-    draw: (ctx) =>
-      ctx.drawImage(backdrop.source, (frame.width - width) / 2, (frame.height - height) / 2, width, height),
+  const transform = {
+    ...fullCanvas(frame),
+    width: backdrop.width * cover,
+    height: backdrop.height * cover,
   };
-  addLayer(context, texture, { effectPassGroups: passes.length > 0 ? [passes] : [] });
+  const texture: FrameTexture = { kind: 'external', id: `${path}:blur-background`, ...backdrop };
+  addLayer(context, texture, { transform, effectPassGroups: passes.length > 0 ? [passes] : [] });
 }
 
 function addText({ params, resolved }: TextNode, path: string, context: FrameContext): void {
@@ -130,18 +115,13 @@ function pictureOf(node: VisualNode): Picture | null {
   return resolved && { source: node.getSource(resolved), width: size, height: size };
 }
 
-function placeLayer(
-  { transform }: { transform: ResolvedPicture['transform'] },
-  picture: Picture,
-  { frame, canvas, scale }: FrameContext,
-): LayerTransform {
+function placeLayer(transform: ElementTransform, picture: Picture, context: FrameContext): LayerTransform {
   const { position, rotate, flipX, flipY, scaleX, scaleY } = transform;
-  const fit = fitScale(canvas, picture);
+  const { frame } = context;
   return {
+    ...getDrawnSize(picture, transform, context),
     centerX: frame.width / 2 + position.x,
     centerY: frame.height / 2 + position.y,
-    width: Math.abs(picture.width * fit * scale.x * scaleX),
-    height: Math.abs(picture.height * fit * scale.y * scaleY),
     rotationDegrees: rotate,
     // A negative scale mirrors as well, and twice is not at all.
     flipX: flipX !== scaleX < 0,
@@ -153,9 +133,9 @@ function addVisual(node: VisualNode, path: string, context: FrameContext): void 
   const { params, resolved } = node;
   const picture = pictureOf(node);
   if (!resolved || !picture) return;
-  const transform = placeLayer(resolved, picture, context);
+  const transform = placeLayer(resolved.transform, picture, context);
   const found = findMask(params.masks, resolved.transitionMask);
-  const mask = found && buildMaskTextures({ ...context, ...found, path, box: transform });
+  const mask = found && buildMaskTextures({ ...found, path, box: transform, place: context });
   addLayer(
     context,
     { kind: 'external', id: `${path}:source`, ...picture },
@@ -198,17 +178,10 @@ export function buildFrameDescriptor(input: { node: BaseNode; renderer: CanvasSi
   textures: FrameTexture[];
 } {
   const { node, renderer } = input;
-  const frame = { width: renderer.width, height: renderer.height };
   const canvas = node instanceof RootNode ? node.params.canvasSize : undefined;
-  const items: FrameItem[] = [];
-  const textures: FrameTexture[] = [];
-  visit(node, 'root', {
-    frame,
-    canvas: canvas ?? frame,
-    scale: getRenderScale(canvas, frame),
-    items,
-    textures,
-  });
+  const context: FrameContext = { ...getRenderPlace(canvas, renderer), items: [], textures: [] };
+  visit(node, 'root', context);
+  const { frame, items, textures } = context;
   incrementCounter({ name: 'frameItems', by: items.length });
   incrementCounter({ name: 'frameTextures', by: textures.length });
   return { frame: { ...frame, clear: { color: [0, 0, 0, 1] }, items }, textures };

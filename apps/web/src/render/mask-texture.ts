@@ -3,9 +3,8 @@ import type { DrawingContext } from '../model/graphics/types.ts';
 import { masksRegistry } from '../model/masks/registry.ts';
 import { splitMaskRenderer } from '../model/masks/split.ts';
 import type { MaskInstance, MaskRenderer } from '../model/masks/types.ts';
-import type { CanvasSize } from '../model/project/types.ts';
 import type { RenderedTexture } from './frame-types.ts';
-import type { RenderScale } from './render-size.ts';
+import type { RenderPlace, RenderScale } from './render-size.ts';
 
 /** A clip's mask, and the outline that is drawn above the clip. */
 export interface MaskTextures {
@@ -46,6 +45,9 @@ function drawOutline(
   stroke: NonNullable<MaskRenderer['stroke']>,
   box: { resolvedParams: MaskInstance['params']; width: number; height: number },
 ): void {
+  ctx.beginPath();
+  ctx.rect(0, 0, box.width, box.height);
+  ctx.clip();
   if (stroke.kind === 'renderStroke') {
     stroke.renderStroke({ ...box, ctx });
   } else {
@@ -72,10 +74,10 @@ export function buildMaskTextures(input: {
   mask: MaskInstance;
   renderer: MaskRenderer;
   box: LayerTransform;
-  frame: CanvasSize;
-  scale: RenderScale;
+  place: RenderPlace;
 }): MaskTextures {
-  const { path, mask, renderer, box, frame, scale } = input;
+  const { path, mask, renderer, box } = input;
+  const { frame, scale } = input.place;
   const { params } = mask;
   const feather = Number(params.feather ?? 0);
   const inBox = { resolvedParams: params, width: box.width / scale.x, height: box.height / scale.y };
@@ -89,9 +91,6 @@ export function buildMaskTextures(input: {
     draw: (ctx) => {
       ctx.save();
       enterBox(ctx, box, scale);
-      ctx.beginPath();
-      ctx.rect(0, 0, inBox.width, inBox.height);
-      ctx.clip();
       draw(ctx);
       ctx.restore();
     },

@@ -193,6 +193,7 @@ export interface BlurBackgroundParams extends NodeSpan {
   readonly url: string;
   readonly file: File;
   readonly mediaType: MediaType;
+  readonly maxSourceSize?: number;
   readonly retime?: Retime;
   readonly blurIntensity: number;
 }

@@ -103,7 +103,7 @@ export async function resolveBlurBackground(
   const backdrop =
     params.mediaType === 'video'
       ? await decodePicture(params, sourceTimeAt(params, localTime))
-      : await loadImageSource({ url: params.url });
+      : await loadImageSource(params);
   if (!backdrop) return null;
   const { width, height } = context.frame;
   const intensity = params.blurIntensity;

@@ -12,18 +12,13 @@ import type { CanvasSize } from '../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { MediaTime } from '../model/time/types.ts';
 import { evalOpacityRamp, evalTransitionGeometry } from '../model/transitions/evaluate.ts';
-import { fitScale } from './element-bounds.ts';
 import type { ResolvedVisualState, VisualParams } from './nodes.ts';
-import type { RenderScale } from './render-size.ts';
+import { getDrawnSize, type RenderPlace } from './render-size.ts';
 import { buildWipeMask } from './wipe-mask.ts';
 
 /** One frame to be resolved. */
-export interface ResolveContext {
+export interface ResolveContext extends RenderPlace {
   readonly time: MediaTime;
-  /** In pixels. */
-  readonly frame: CanvasSize;
-  readonly canvas: CanvasSize;
-  readonly scale: RenderScale;
 }
 
 /** Share of the frame's height by which a full transition blur spreads. */
@@ -75,8 +70,9 @@ export function resolveVisualState(
   params: VisualParams,
   source: CanvasSize,
   localTime: MediaTime,
-  { frame, canvas, scale }: ResolveContext,
+  context: ResolveContext,
 ): ResolvedVisualState {
+  const { frame, scale } = context;
   const { animations, effects } = params;
   const base = resolveTransformAtTime({ baseTransform: params.transform, animations, localTime });
   const geometry = evalTransitionGeometry({ geometry: params.transitionGeometry, localTime });
@@ -89,11 +85,8 @@ export function resolveVisualState(
       y: base.position.y * scale.y + geometry.offsetY * frame.height,
     },
   };
-  const fit = fitScale(canvas, source);
-  const size = {
-    width: Math.round(Math.abs(source.width * fit * scale.x * transform.scaleX)),
-    height: Math.round(Math.abs(source.height * fit * scale.y * transform.scaleY)),
-  };
+  const drawn = getDrawnSize(source, transform, context);
+  const size = { width: Math.round(drawn.width), height: Math.round(drawn.height) };
   const sigma = geometry.blur * frame.height * TRANSITION_BLUR;
   const transitionBlur = buildGaussianBlurPasses({ sigmaX: sigma, sigmaY: sigma });
   return {

@@ -14,7 +14,7 @@ import {
   TextNode,
   VideoNode,
 } from './nodes.ts';
-import { getRenderScale } from './render-size.ts';
+import { getRenderPlace } from './render-size.ts';
 import { resolveBlurBackground, resolveImage, resolveSticker, resolveVideo } from './resolve-media.ts';
 import { resolveText } from './resolve-text.ts';
 import { getNodeTime, PREPARE_TICKS, type ResolveContext, resolveVisualState } from './resolve-visual.ts';
@@ -87,13 +87,7 @@ export async function resolveRenderTree(input: {
   time: MediaTime;
 }): Promise<void> {
   const { node, renderer, time } = input;
-  const { width, height } = renderer;
   const root: RootNode['params'] = node instanceof RootNode ? node.params : {};
-  const context: ResolveContext = {
-    time,
-    frame: { width, height },
-    canvas: root.canvasSize ?? { width, height },
-    scale: getRenderScale(root.canvasSize, renderer),
-  };
+  const context = { ...getRenderPlace(root.canvasSize, renderer), time };
   await resolveNode(node, context, root.skipsBrokenClips ?? false);
 }

@@ -1,48 +1,49 @@
-import { expect, test } from 'vitest';
+import { expect, it } from 'vitest';
 import { clip, sceneTracks } from '../../testing/scenes.ts';
 import { buildScene } from './build-scene.ts';
-import { buildFrameDescriptor } from './frame-descriptor.ts';
+import type { TextNode } from './nodes.ts';
+import { getRenderPlace } from './render-size.ts';
 import { resolveRenderTree } from './resolve.ts';
+import { findTextBox } from './text-box.ts';
+import { drawTextInFrame } from './text-node.ts';
 
-const CANVAS = { width: 640, height: 360 };
-const FRAME = { width: 320, height: 180 };
+const plain = { fontFamily: 'Georgia', content: 'fjÂg\nf', fontSize: 10 };
 
-test.each<[string, object]>([
-  ['as it comes', {}],
-  ['turned and stretched', { 'transform.rotate': 70, 'transform.scaleX': 2, 'transform.scaleY': 0.5 }],
-  ['moved, with an outline', { 'transform.positionX': -200, 'stroke.enabled': true, 'stroke.width': 40 }],
+it.each([
+  ['letters beyond their lines', { lineHeight: 0.3, fontStyle: 'italic', letterSpacing: -8 }],
+  ['a shadow', { 'shadow.enabled': true, 'shadow.distance': 90, 'shadow.blur': 120, 'shadow.opacity': 100 }],
   [
-    'with a far and soft shadow',
-    { 'shadow.enabled': true, 'shadow.distance': 60, 'shadow.blur': 50, 'shadow.opacity': 100 },
+    'an outline and an underline',
+    { 'stroke.enabled': true, 'stroke.width': 30, textDecoration: 'underline' },
   ],
+  ['a background', { 'background.enabled': true, 'background.offsetX': 200, textAlign: 'right' }],
   [
-    'on a wide background',
-    { 'background.enabled': true, 'background.paddingX': 90, 'background.offsetY': 40 },
+    'a turned and stretched text',
+    { 'transform.rotate': 33, 'transform.scaleX': 2, 'transform.scaleY': -0.7 },
   ],
-  ['underlined, in two lines', { content: 'Ågj\nfÇ', textDecoration: 'underline', fontSize: 20 }],
-])('nothing of a text is painted outside its box: %s', async (_name, params) => {
-  const tracks = sceneTracks([], [clip('text', [0, 4], { content: 'Ågf', fontSize: 12, ...params })]);
+  ['a text half outside', { 'transform.positionX': 900, 'transform.positionY': -500 }],
+])('finds all that is painted of %s', async (_name, params) => {
+  const canvasSize = { width: 1920, height: 1080 };
+  const frame = { width: 480, height: 270 };
   const node = buildScene({
-    canvasSize: CANVAS,
-    tracks,
+    canvasSize,
+    tracks: sceneTracks([], [clip('text', [0, 1], { ...plain, ...params })]),
     mediaAssets: [],
     duration: 0,
     background: { type: 'color', color: 'transparent' },
   });
-  await resolveRenderTree({ node, renderer: FRAME, time: 0 });
-  const [texture] = buildFrameDescriptor({ node, renderer: FRAME }).textures;
-  if (texture?.kind !== 'rendered' || !texture.box) throw new Error('The text has no box.');
-
-  const context = new OffscreenCanvas(FRAME.width, FRAME.height).getContext('2d');
-  if (!context) throw new Error('No 2D context');
-  texture.draw(context);
-  const { x, y, width, height } = texture.box;
-  expect(x >= 0 && y >= 0 && x + width <= FRAME.width && y + height <= FRAME.height).toBe(true);
-  const count = () => {
-    const { data } = context.getImageData(0, 0, FRAME.width, FRAME.height);
-    return data.filter((value, index) => index % 4 === 3 && value > 0).length;
-  };
-  expect(count()).toBeGreaterThan(20);
-  context.clearRect(x, y, width, height);
-  expect(count()).toBe(0);
+  await resolveRenderTree({ node, renderer: frame, time: 0 });
+  const [text] = node.children as TextNode[];
+  const context = new OffscreenCanvas(frame.width, frame.height).getContext('2d');
+  if (!text || !context) throw new Error('nothing to draw');
+  const place = getRenderPlace(canvasSize, frame);
+  drawTextInFrame(context, text, place);
+  const box = findTextBox(text, place);
+  if (!box) throw new Error('no box');
+  const isPainted = () =>
+    context.getImageData(0, 0, frame.width, frame.height).data.some((value) => value > 0);
+  expect(isPainted()).toBe(true);
+  context.clearRect(box.x, box.y, box.width, box.height);
+  expect(isPainted()).toBe(false);
+  expect(box.width * box.height).toBeLessThan(frame.width * frame.height);
 });

@@ -12,6 +12,9 @@ interface SplitBox {
   readonly height: number;
 }
 
+/** The kept side reaches this much over the box, whose own smooth edge would else show through an inverted mask. */
+const OVERLAP = 1;
+
 /** Smallest area that is worth filling, in square pixels. */
 const MIN_AREA = 0.5;
 
@@ -37,15 +40,16 @@ interface Edge {
   readonly crossing: Point | undefined;
 }
 
-/** The box's edges, clockwise from the top left. */
-function listEdges(box: SplitBox): Edge[] {
+/** The edges of the box, or of one that reaches over it, clockwise from the top left. */
+function listEdges(box: SplitBox, overlap = 0): Edge[] {
   const { point, normal } = readLine(box);
-  const { width, height } = box;
+  const [left, right] = [-overlap, box.width + overlap];
+  const [top, bottom] = [-overlap, box.height + overlap];
   const corners = [
-    { x: 0, y: 0 },
-    { x: width, y: 0 },
-    { x: width, y: height },
-    { x: 0, y: height },
+    { x: left, y: top },
+    { x: right, y: top },
+    { x: right, y: bottom },
+    { x: left, y: bottom },
   ];
   const distance = ({ x, y }: Point) => (x - point.x) * normal.x + (y - point.y) * normal.y;
   return corners.map((start, index) => {
@@ -73,8 +77,8 @@ function areaOf(points: readonly Point[]): number {
 }
 
 /** The part of the box on the visible side. */
-export function listKeptCorners(box: SplitBox): Point[] {
-  const points = listEdges(box).flatMap(({ end, isStartKept, isEndKept, crossing }) => [
+export function listKeptCorners(box: SplitBox, overlap?: number): Point[] {
+  const points = listEdges(box, overlap).flatMap(({ end, isStartKept, isEndKept, crossing }) => [
     ...(isStartKept !== isEndKept && crossing ? [crossing] : []),
     ...(isEndKept ? [end] : []),
   ]);
@@ -110,9 +114,9 @@ export const splitMaskRenderer: MaskRenderer = {
       edge.addColorStop(0, 'rgba(255,255,255,0)');
       edge.addColorStop(1, 'white');
       ctx.fillStyle = edge;
-      ctx.fillRect(0, 0, box.width, box.height);
+      ctx.fillRect(-OVERLAP, -OVERLAP, box.width + 2 * OVERLAP, box.height + 2 * OVERLAP);
     },
-    opaqueFastPath: { buildPath: (box) => pathThrough(listKeptCorners(box)) },
+    opaqueFastPath: { buildPath: (box) => pathThrough(listKeptCorners(box, OVERLAP)) },
   },
   stroke: { kind: 'strokeFromPath', buildStrokePath: (box) => pathThrough(listLineEnds(box)) },
 };
