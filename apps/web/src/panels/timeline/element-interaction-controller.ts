@@ -1,0 +1,261 @@
+import { GestureController } from '../../lib/gesture-controller.ts';
+import { generateUUID } from '../../lib/uuid.ts';
+import type { ElementRef, ElementType } from '../../model/elements/types.ts';
+import { getTrackTypeForElementType } from '../../model/project/tracks.ts';
+import { roundFrameTime } from '../../model/time/media-time.ts';
+import type { MediaTime } from '../../model/time/types.ts';
+import { computeDropTarget, type DropTarget } from '../../model/timeline/drop-target.ts';
+import { BASE_TIMELINE_PIXELS_PER_SECOND } from '../../model/timeline/geometry.ts';
+import {
+  buildMoveGroup,
+  changesTracks,
+  type GroupMovePlan,
+  type MoveGroup,
+  planElementMove,
+  snapGroupEdges,
+} from '../../model/timeline/move.ts';
+import {
+  getCumulativeHeightBefore,
+  getTrackHeight,
+  getTrackPlacementById,
+} from '../../model/timeline/rows.ts';
+import type { TimelineSnapPoint } from '../../model/timeline/snapping.ts';
+import { handleElementClick, isElementSelected, isSameElement, withGroup } from './element-selection.ts';
+import type { TimelineInputs } from './inputs.ts';
+import { type ClientPoint, isNear } from './stage.ts';
+import { useTimelineStore } from './timeline-store.ts';
+
+type ElementMouseEvent = ClientPoint &
+  Pick<MouseEvent, 'button' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'stopPropagation'>;
+
+interface Press {
+  readonly origin: ClientPoint;
+  readonly ref: ElementRef;
+  readonly elementType: ElementType;
+  /** From the clip's start to the pointer. */
+  readonly grabTime: MediaTime;
+  /** What a drag moves: decided by the selection before the press. */
+  readonly moving: readonly ElementRef[];
+}
+
+interface Drag {
+  readonly group: MoveGroup;
+  readonly newTrackIds: readonly string[];
+}
+
+/** What the release would do, and what is shown of it. */
+interface Place {
+  readonly anchorStart: MediaTime;
+  readonly pointerX: number;
+  readonly snapPoint: TimelineSnapPoint | null;
+  readonly plan: GroupMovePlan | null;
+  /** For the insertion line. */
+  readonly dropTarget: DropTarget | null;
+  /** Where clips are drawn meanwhile. */
+  readonly starts: ReadonlyMap<string, MediaTime>;
+  readonly rowOffsets: ReadonlyMap<string, number>;
+}
+
+type State =
+  | { readonly kind: 'pending'; readonly press: Press }
+  | { readonly kind: 'dragging'; readonly press: Press; readonly drag: Drag; readonly place: Place };
+
+const isMultiKey = ({ ctrlKey, metaKey, shiftKey }: ElementMouseEvent) => ctrlKey || metaKey || shiftKey;
+
+/** Selects clips by click and moves them by dragging. The project changes only at the release. */
+export class ElementInteractionController extends GestureController<TimelineInputs, State> {
+  /** The browser ends a drag with a click, which must not select. */
+  #wasDrag = false;
+
+  get #place(): Place | null {
+    return this.state.kind === 'dragging' ? this.state.place : null;
+  }
+
+  get isDragging(): boolean {
+    return this.state.kind === 'dragging';
+  }
+
+  get pointerX(): number | null {
+    return this.#place?.pointerX ?? null;
+  }
+
+  get snapPoint(): TimelineSnapPoint | null {
+    return this.#place?.snapPoint ?? null;
+  }
+
+  get dropTarget(): DropTarget | null {
+    return this.#place?.dropTarget ?? null;
+  }
+
+  /** Where a dragged clip, or one that it pushes aside, is drawn; undefined for all others. */
+  startOf(elementId: string): MediaTime | undefined {
+    return this.#place?.starts.get(elementId);
+  }
+
+  /** How far below its own row a dragged clip is drawn; undefined for all others. */
+  rowOffsetOf(elementId: string): number | undefined {
+    return this.#place?.rowOffsets.get(elementId);
+  }
+
+  holdsFrom(trackId: string): boolean {
+    return (
+      this.state.kind === 'dragging' && this.state.drag.group.members.some((one) => one.trackId === trackId)
+    );
+  }
+
+  readonly onElementMouseDown = (event: ElementMouseEvent, ref: ElementRef): void => {
+    const { editor, stage, zoomLevel } = this.inputs.current;
+    const isSelected = isElementSelected(editor, ref);
+    if (event.button === 2) {
+      if (!isSelected) handleElementClick(editor, { ...ref, isMultiKey: false });
+      return;
+    }
+    event.stopPropagation();
+    this.#wasDrag = false;
+    const element = editor.timeline.getElementByRef(ref);
+    if (!element || this.isActive) return;
+    const moving = withGroup(editor, isSelected ? editor.selection.getSelectedElements() : [ref]);
+    if (isMultiKey(event)) handleElementClick(editor, { ...ref, isMultiKey: true });
+    const { clientX, clientY } = event;
+    const press: Press = {
+      origin: { clientX, clientY },
+      ref,
+      elementType: element.type,
+      grabTime: stage.timeAt(event, zoomLevel) - element.startTime,
+      moving,
+    };
+    this.setState({ kind: 'pending', press });
+    this.listen('mousemove', (move) => this.#move(move));
+    this.listen('mouseup', (release) => this.#release(release));
+  };
+
+  readonly onElementClick = (event: ElementMouseEvent, ref: ElementRef): void => {
+    event.stopPropagation();
+    const wasDrag = this.#wasDrag;
+    this.#wasDrag = false;
+    if (wasDrag || isMultiKey(event)) return;
+    const { editor } = this.inputs.current;
+    const selected = editor.selection.getSelectedElements();
+    const clicked = withGroup(editor, [ref]);
+    const isSame =
+      selected.length === clicked.length &&
+      clicked.every((one) => selected.some((other) => isSameElement(one, other)));
+    if (isSame) editor.selection.clearKeyframeSelection();
+    else handleElementClick(editor, { ...ref, isMultiKey: false });
+  };
+
+  protected override discard(): void {
+    this.#wasDrag = false;
+  }
+
+  #move(pointer: ClientPoint): void {
+    if (this.state.kind === 'idle') return;
+    const { press } = this.state;
+    const drag = this.state.kind === 'dragging' ? this.state.drag : this.#startDrag(press, pointer);
+    if (drag) this.setState({ kind: 'dragging', press, drag, place: this.#findPlace(press, drag, pointer) });
+  }
+
+  #startDrag({ origin, ref, moving }: Press, pointer: ClientPoint): Drag | null {
+    if (isNear(origin, pointer)) return null;
+    const { editor } = this.inputs.current;
+    const { tracks } = editor.scenes.getActiveScene();
+    const group = buildMoveGroup({ anchorRef: ref, selectedElements: moving, tracks });
+    if (!group) return null;
+    if (!isElementSelected(editor, ref)) handleElementClick(editor, { ...ref, isMultiKey: false });
+    this.#wasDrag = true;
+    return { group, newTrackIds: group.members.map(generateUUID) };
+  }
+
+  #findPlace(press: Press, { group, newTrackIds }: Drag, pointer: ClientPoint): Place {
+    const { editor, stage, zoomLevel, isShiftDown, getExtraHeight } = this.inputs.current;
+    const { tracks } = editor.scenes.getActiveScene();
+    const playheadTime = editor.playback.getCurrentTime();
+    const pointerStart = roundFrameTime({
+      time: Math.max(0, stage.timeAt(pointer, zoomLevel) - press.grabTime),
+      fps: editor.project.getActive().settings.fps,
+    });
+    const snaps = useTimelineStore.getState().snappingEnabled && !isShiftDown.current;
+    const { snappedAnchorStartTime: anchorStart, snapPoint } = snaps
+      ? snapGroupEdges({ group, anchorStartTime: pointerStart, tracks, playheadTime, zoomLevel })
+      : { snappedAnchorStartTime: pointerStart, snapPoint: null };
+
+    const clientY = this.#steadyY(press, pointer);
+    const { x, y } = stage.contentPoint({ clientX: pointer.clientX, clientY });
+    const { plan, shownTarget } = planElementMove({
+      group,
+      tracks,
+      anchorStartTime: anchorStart,
+      newTrackIds,
+      dropTarget: computeDropTarget({
+        tracks,
+        getExtraHeight,
+        elementType: press.elementType,
+        elementDuration: group.anchor.duration,
+        excludeElementId: press.ref.elementId,
+        mouseX: x,
+        mouseY: y,
+        pixelsPerSecond: BASE_TIMELINE_PIXELS_PER_SECOND,
+        zoomLevel,
+        playheadTime,
+        isExternalDrop: false,
+        startTimeOverride: anchorStart,
+        slideOnOverlap: true,
+        verticalDragDirection:
+          clientY === press.origin.clientY ? null : clientY < press.origin.clientY ? 'up' : 'down',
+      }),
+    });
+    const planned = (plan?.moves ?? []).map(
+      ({ elementId, newStartTime }) => [elementId, newStartTime] as const,
+    );
+    const dragged = group.members.map(
+      ({ elementId, timeOffset }) => [elementId, anchorStart + timeOffset] as const,
+    );
+    return {
+      anchorStart,
+      pointerX: pointer.clientX,
+      snapPoint,
+      plan,
+      dropTarget: shownTarget,
+      starts: new Map([...planned, ...dragged]),
+      rowOffsets: this.#getRowOffsets(group, plan, shownTarget),
+    };
+  }
+
+  /** The hand is never quite steady: the pointer leaves its row only after half the row's height. */
+  #steadyY({ origin, elementType }: Press, { clientY }: ClientPoint): number {
+    const half = getTrackHeight({ type: getTrackTypeForElementType({ elementType }) }) / 2;
+    return Math.abs(clientY - origin.clientY) < half ? origin.clientY : clientY;
+  }
+
+  #getRowOffsets(group: MoveGroup, plan: GroupMovePlan | null, target: DropTarget | null) {
+    const { editor, getExtraHeight } = this.inputs.current;
+    const { tracks } = editor.scenes.getActiveScene();
+    const topOf = (trackIndex: number) => getCumulativeHeightBefore({ tracks, getExtraHeight, trackIndex });
+    const toNewRow = target ? topOf(target.trackIndex) - topOf(group.anchor.displayIndex) : 0;
+    const targets = new Map(plan?.moves.map(({ elementId, targetTrackId }) => [elementId, targetTrackId]));
+    return new Map(
+      group.members.map(({ elementId, displayIndex }) => {
+        const trackId = targets.get(elementId) ?? '';
+        const row = getTrackPlacementById({ tracks, trackId });
+        return [elementId, row ? topOf(row.displayIndex) - topOf(displayIndex) : toNewRow];
+      }),
+    );
+  }
+
+  #release(pointer: ClientPoint): void {
+    if (this.state.kind === 'dragging') {
+      const { press, place } = this.state;
+      if (isNear(press.origin, pointer)) this.#wasDrag = false;
+      else if (place.plan) this.#commit(place.plan);
+    }
+    this.finish();
+  }
+
+  #commit(plan: GroupMovePlan): void {
+    const { editor } = this.inputs.current;
+    if (!changesTracks({ plan, tracks: editor.scenes.getActiveScene().tracks })) return;
+    editor.timeline.moveElements(plan);
+    // Not the clips that were only pushed aside.
+    editor.selection.setSelectedElements({ elements: plan.targetSelection });
+  }
+}

@@ -1,0 +1,55 @@
+import { useSyncExternalStore } from 'react';
+import { useGestureView } from '../../lib/gesture-controller.ts';
+import type { MediaTime } from '../../model/time/types.ts';
+import { type DropTarget, getDropLineY } from '../../model/timeline/drop-target.ts';
+import { getCenteredLineLeft, timelineTimeToSnappedPixels } from '../../model/timeline/geometry.ts';
+import { TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
+import type { Rows } from '../../model/timeline/rows.ts';
+import type { TimelineSnapPoint } from '../../model/timeline/snapping.ts';
+import type { TimelineStage } from './stage.ts';
+
+interface Gesture {
+  readonly subscribe: (listener: () => void) => () => void;
+}
+
+interface SnapLineProps {
+  stage: TimelineStage;
+  zoomLevel: number;
+}
+
+function SnapLine({ time, stage, zoomLevel }: SnapLineProps & { time: MediaTime }) {
+  const scrollLeft = useSyncExternalStore(stage.scrolls.subscribe, () => stage.scrollLeft);
+  const left = getCenteredLineLeft({ centerPixel: timelineTimeToSnappedPixels({ time, zoomLevel }) });
+  return (
+    <div
+      className="pointer-events-none absolute top-0 bottom-2 z-40 w-0.5 bg-primary/30"
+      style={{ left: left - scrollLeft }}
+    />
+  );
+}
+
+/** A line from top to bottom where a dragged edge has snapped to. */
+export function SnapIndicator({
+  gesture,
+  ...view
+}: SnapLineProps & { gesture: Gesture & { readonly snapPoint: TimelineSnapPoint | null } }) {
+  const time = useGestureView(gesture, () => gesture.snapPoint?.time);
+  return time === undefined ? null : <SnapLine time={time} {...view} />;
+}
+
+/** A line across the rows where a new one will be inserted. */
+export function DragLine({
+  gesture,
+  ...rows
+}: Rows & { gesture: Gesture & { readonly dropTarget: DropTarget | null } }) {
+  const dropTarget = useGestureView(gesture, () => gesture.dropTarget);
+  if (!dropTarget || dropTarget.targetElement) return null;
+  const top = TIMELINE_CONTENT_TOP_PADDING_PX + getDropLineY({ dropTarget, ...rows });
+  return (
+    <div
+      className="pointer-events-none absolute inset-x-0 z-20 h-0.5 bg-primary"
+      style={{ top }}
+      data-testid="drop-line"
+    />
+  );
+}

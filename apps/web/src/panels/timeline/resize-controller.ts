@@ -1,0 +1,113 @@
+import { GestureController } from '../../lib/gesture-controller.ts';
+import type { ElementRef } from '../../model/elements/types.ts';
+import { timelinePixelsToTicks } from '../../model/timeline/geometry.ts';
+import type { TimelineSnapPoint } from '../../model/timeline/snapping.ts';
+import {
+  buildResizeMembers,
+  computeGroupResize,
+  type GroupResizeResult,
+  getTrimCommit,
+  planRippleTrim,
+  type ResizeMember,
+  type RippleTrimPlan,
+  releaseRightBound,
+  rippleUpdates,
+  snapTrim,
+  type TrimSide,
+} from '../../model/timeline/trim.ts';
+import { isElementSelected, withGroup } from './element-selection.ts';
+import type { TimelineInputs } from './inputs.ts';
+import { useTimelineStore } from './timeline-store.ts';
+
+interface Active {
+  readonly kind: 'active';
+  readonly side: TrimSide;
+  readonly startX: number;
+  readonly members: readonly ResizeMember[];
+  readonly ripple: RippleTrimPlan | null;
+  /** Null before the first move. */
+  readonly result: GroupResizeResult | null;
+  readonly snapPoint: TimelineSnapPoint | null;
+}
+
+type HandlePress = Pick<MouseEvent, 'clientX' | 'preventDefault' | 'stopPropagation'>;
+
+/** Trims the selected clips by dragging an edge of one of them; the whole editor shows it live. */
+export class ResizeController extends GestureController<TimelineInputs, Active> {
+  get snapPoint(): TimelineSnapPoint | null {
+    return this.state.kind === 'active' ? this.state.snapPoint : null;
+  }
+
+  readonly onResizeStart = (event: HandlePress, ref: ElementRef, side: TrimSide): void => {
+    event.preventDefault();
+    event.stopPropagation();
+    this.cancel();
+    const { editor } = this.inputs.current;
+    const { tracks } = editor.scenes.getActiveScene();
+    const refs = isElementSelected(editor, ref)
+      ? editor.selection.getSelectedElements()
+      : withGroup(editor, [ref]);
+    const bounded = buildResizeMembers({ tracks, refs });
+    if (bounded.length === 0) return;
+    const ripple = planRippleTrim({ tracks, members: bounded, side });
+    const members = releaseRightBound({ members: bounded, plan: ripple });
+    editor.timeline.discardPreview();
+    this.setState({
+      kind: 'active',
+      side,
+      startX: event.clientX,
+      members,
+      ripple,
+      result: null,
+      snapPoint: null,
+    });
+    this.listen('mousemove', ({ clientX }) => this.#move(clientX));
+    this.listen('mouseup', () => this.#release());
+  };
+
+  protected override discard(): void {
+    this.inputs.current.editor.timeline.discardPreview();
+  }
+
+  #move(clientX: number): void {
+    if (this.state.kind === 'idle') return;
+    const { editor, zoomLevel, isShiftDown } = this.inputs.current;
+    const { members, side, startX, ripple } = this.state;
+    const pointerDelta = Math.round(timelinePixelsToTicks({ pixels: clientX - startX, zoomLevel }));
+    const snaps = useTimelineStore.getState().snappingEnabled && !isShiftDown.current;
+    const { deltaTime, snapPoint } = snaps
+      ? snapTrim({
+          members,
+          side,
+          deltaTime: pointerDelta,
+          tracks: editor.scenes.getActiveScene().tracks,
+          playheadTime: editor.playback.getCurrentTime(),
+          zoomLevel,
+        })
+      : { deltaTime: pointerDelta, snapPoint: null };
+    const { fps } = editor.project.getActive().settings;
+    const result = computeGroupResize({ members, side, deltaTime, fps });
+    this.setState({ ...this.state, result, snapPoint });
+    if (result.deltaTime === 0) {
+      editor.timeline.discardPreview();
+      return;
+    }
+    const updates = [...result.updates, ...rippleUpdates({ plan: ripple, deltaTime: result.deltaTime })];
+    editor.timeline.previewElements({
+      updates: updates.map(({ elementId, patch }) => ({ elementId, updates: patch })),
+    });
+  }
+
+  #release(): void {
+    if (this.state.kind === 'idle') return;
+    const { result, ripple } = this.state;
+    const { timeline, scenes, command } = this.inputs.current.editor;
+    timeline.discardPreview();
+    if (result) {
+      const { tracks } = scenes.getActiveScene();
+      const isRippleEnabled = command.isRippleEnabled;
+      timeline.updateElements({ updates: getTrimCommit({ tracks, result, ripple, isRippleEnabled }) });
+    }
+    this.finish();
+  }
+}

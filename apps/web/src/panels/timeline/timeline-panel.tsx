@@ -1,0 +1,153 @@
+import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useEditor } from '../../editor/use-editor.ts';
+import { useGestureController, useGestureView } from '../../lib/gesture-controller.ts';
+import { useShiftKey } from '../../lib/use-shift-key.ts';
+import type { TimelineTrack } from '../../model/project/types.ts';
+import { timelineTimeToPixels } from '../../model/timeline/geometry.ts';
+import { computeTrackExpansionHeight } from '../../model/timeline/lanes.ts';
+import { TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
+import { getTotalTracksHeight, layOutRows } from '../../model/timeline/rows.ts';
+import { getTimelinePaddingPx, getTimelineZoomMin } from '../../model/timeline/zoom.ts';
+import { ScrollArea } from '../../ui/scroll-area.tsx';
+import { TimelineSelectionBox, useBoxSelection } from './box-selection.tsx';
+import { zoomStyle } from './css.ts';
+import { ElementInteractionController } from './element-interaction-controller.ts';
+import { DragLine, SnapIndicator } from './indicators.tsx';
+import type { TimelineInputs } from './inputs.ts';
+import { PlayheadController } from './playhead-controller.ts';
+import { ResizeController } from './resize-controller.ts';
+import { SeekController } from './seek-controller.ts';
+import { TimelineStage } from './stage.ts';
+import { TimelineContext } from './timeline-context.ts';
+import { TimelinePlayhead } from './timeline-playhead.tsx';
+import { TimelineRuler } from './timeline-ruler.tsx';
+import { useTimelineStore } from './timeline-store.ts';
+import { TimelineTrackLabels } from './track-labels.tsx';
+import { TimelineTrackRow } from './track-row.tsx';
+import { useContainerSize } from './use-container-size.ts';
+import { useEdgeAutoScroll } from './use-edge-auto-scroll.ts';
+import { useShownSpan } from './use-shown-span.ts';
+import { useTimelineZoom } from './zoom-controller.ts';
+
+/** The panel's width until it has been measured. */
+const UNKNOWN_WIDTH = 1000;
+
+/** The clips of the open scene along the time, and every gesture on them. */
+export function TimelinePanel() {
+  const editor = useEditor();
+  const tracks = useEditor(({ timeline }) => timeline.getPreviewTracks());
+  const duration = useEditor(({ timeline }) => timeline.getTotalDuration());
+  const selected = useEditor(({ selection }) => selection.getSelectedElements());
+  const expandedElementIds = useTimelineStore((state) => state.expandedElementIds);
+  const [stage] = useState(() => new TimelineStage());
+  const area = useRef<HTMLDivElement>(null);
+  const content = useRef<HTMLDivElement>(null);
+  const size = useContainerSize(stage.tracks);
+
+  const containerWidth = size?.width || UNKNOWN_WIDTH;
+  const minZoom = getTimelineZoomMin({ duration, containerWidth });
+  const { zoom, zoomLevel } = useTimelineZoom({ editor, stage, minZoom, area, isMeasured: size !== null });
+  const width = Math.max(
+    timelineTimeToPixels({ time: duration, zoomLevel }) +
+      getTimelinePaddingPx({ containerWidth, zoomLevel, minZoom }),
+    containerWidth,
+  );
+
+  const getExtraHeight = useCallback(
+    (track: TimelineTrack) => computeTrackExpansionHeight({ track, expandedElementIds }),
+    [expandedElementIds],
+  );
+  const rows = useMemo(
+    () => (tracks ? layOutRows({ tracks, getExtraHeight }) : []),
+    [tracks, getExtraHeight],
+  );
+  const rowsHeight = tracks
+    ? getTotalTracksHeight({ tracks, getExtraHeight }) + TIMELINE_CONTENT_TOP_PADDING_PX
+    : 0;
+  const selectedElementIds = useMemo(() => new Set(selected.map(({ elementId }) => elementId)), [selected]);
+  const selectedTrackIds = useMemo(() => new Set(selected.map(({ trackId }) => trackId)), [selected]);
+
+  const inputs: TimelineInputs = { editor, stage, zoomLevel, isShiftDown: useShiftKey(), getExtraHeight };
+  const box = useBoxSelection(inputs, content);
+  const seek = useGestureController(SeekController, { ...inputs, shouldIgnoreClick: box.shouldIgnoreClick });
+  const scrub = useGestureController(PlayheadController, inputs);
+  const move = useGestureController(ElementInteractionController, inputs);
+  const trim = useGestureController(ResizeController, inputs);
+  const gestures = useMemo(() => ({ stage, zoom, move, trim }), [stage, zoom, move, trim]);
+
+  const isMoving = useGestureView(move, () => move.isDragging);
+  useEdgeAutoScroll({ isActive: isMoving, getPointerX: () => move.pointerX, stage });
+  useInitialScrollBottom(stage, size !== null && rowsHeight > size.height);
+  const span = useShownSpan(stage, zoomLevel);
+
+  const pressEmpty = (event: MouseEvent) => {
+    box.handleMouseDown(event);
+    seek.onMouseDown(event);
+  };
+
+  return (
+    <TimelineContext value={gestures}>
+      <section
+        aria-label="Timeline"
+        className="flex size-full flex-col overflow-hidden rounded-lg border bg-panel"
+      >
+        <div ref={area} className="flex min-h-0 grow">
+          <TimelineTrackLabels
+            stage={stage}
+            rows={rows}
+            selectedTrackIds={selectedTrackIds}
+            hasScrollbar={width > containerWidth}
+          />
+          <div ref={content} className="relative isolate flex min-w-0 grow flex-col overflow-hidden">
+            <div ref={stage.header} className="shrink-0 overflow-hidden">
+              {/* The tracks' own scroll bar lets them scroll a little further. */}
+              <div style={{ width: width + 20 }}>
+                <TimelineRuler
+                  {...{ stage, zoomLevel, width }}
+                  onMouseDown={scrub.onRulerMouseDown}
+                  onWheel={zoom.handleWheel}
+                />
+              </div>
+            </div>
+            <ScrollArea ref={stage.tracks} className="relative min-h-0 grow" onScroll={stage.follow}>
+              {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the playhead has its own keys */}
+              <div
+                className="relative min-h-full"
+                style={{ width, height: rowsHeight, ...zoomStyle(zoomLevel) }}
+                onMouseDown={pressEmpty}
+                onClick={seek.onClick}
+              >
+                {rows.map(({ track, top, height }) => (
+                  <TimelineTrackRow
+                    key={track.id}
+                    {...{ track, top, height, span, selectedElementIds }}
+                    dropTargetId={null}
+                  />
+                ))}
+                {tracks && <DragLine gesture={move} tracks={tracks} getExtraHeight={getExtraHeight} />}
+              </div>
+            </ScrollArea>
+            <TimelineSelectionBox box={box} />
+            <TimelinePlayhead
+              {...{ scrub, stage, zoomLevel }}
+              isSnappedTo={false}
+              className="bottom-0 z-30"
+            />
+            <SnapIndicator gesture={move} {...{ stage, zoomLevel }} />
+            <SnapIndicator gesture={trim} {...{ stage, zoomLevel }} />
+          </div>
+        </div>
+      </section>
+    </TimelineContext>
+  );
+}
+
+/** The main track and the sounds lie at the bottom: a panel with more rows than fit opens there. */
+function useInitialScrollBottom(stage: TimelineStage, isOverflowing: boolean): void {
+  const isDone = useRef(false);
+  useLayoutEffect(() => {
+    if (isDone.current || !isOverflowing) return;
+    isDone.current = true;
+    stage.scrollTo({ top: stage.tracks.current?.scrollHeight });
+  }, [stage, isOverflowing]);
+}

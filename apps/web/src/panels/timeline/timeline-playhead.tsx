@@ -1,0 +1,92 @@
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
+import { useEditor } from '../../editor/use-editor.ts';
+import { useGestureView } from '../../lib/gesture-controller.ts';
+import { clamp } from '../../lib/numbers.ts';
+import { DEFAULT_FPS, getFrameDuration } from '../../model/time/frame-rate.ts';
+import {
+  getCenteredLineLeft,
+  timelineTimeToPixels,
+  timelineTimeToSnappedPixels,
+} from '../../model/timeline/geometry.ts';
+import type { PlayheadController } from './playhead-controller.ts';
+import type { TimelineStage } from './stage.ts';
+import { useEdgeAutoScroll } from './use-edge-auto-scroll.ts';
+
+/** Turns the page when the playhead leaves the view during playback. */
+function followPlayhead(stage: TimelineStage, pixel: number): void {
+  const { scrollLeft, width } = stage;
+  if (pixel < scrollLeft || pixel > scrollLeft + width) stage.scrollTo({ left: pixel - width / 2 });
+}
+
+interface TimelinePlayheadProps {
+  scrub: PlayheadController;
+  stage: TimelineStage;
+  zoomLevel: number;
+  /** A drag snaps to it. */
+  isSnappedTo: boolean;
+  className?: string;
+}
+
+/** The line at the current time. It moves on its own element: nothing is drawn anew while the film plays. */
+export function TimelinePlayhead({ scrub, stage, zoomLevel, isSnappedTo, className }: TimelinePlayheadProps) {
+  const { playback, timeline, project } = useEditor();
+  const duration = useEditor((editor) => editor.timeline.getTotalDuration());
+  const line = useRef<HTMLDivElement>(null);
+  const isScrubbing = useGestureView(scrub, () => scrub.isActive);
+  useEdgeAutoScroll({ isActive: isScrubbing, getPointerX: () => scrub.pointerX, stage });
+
+  useLayoutEffect(() => {
+    const place = () => {
+      const time = playback.getCurrentTime();
+      const centerPixel = timelineTimeToSnappedPixels({ time, zoomLevel });
+      line.current?.style.setProperty(
+        'translate',
+        `${getCenteredLineLeft({ centerPixel }) - stage.scrollLeft}px`,
+      );
+      line.current?.setAttribute('aria-valuenow', String(time));
+    };
+    const follow = () => {
+      const time = playback.getCurrentTime();
+      if (playback.getIsPlaying() && !playback.getIsScrubbing()) {
+        followPlayhead(stage, timelineTimeToPixels({ time, zoomLevel }));
+      }
+      place();
+    };
+    place();
+    const stops = [playback.onUpdate(follow), playback.onSeek(follow), stage.scrolls.subscribe(place)];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [playback, stage, zoomLevel]);
+
+  const step = (event: KeyboardEvent) => {
+    const frames = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
+    if (!frames) return;
+    event.preventDefault();
+    const frame = getFrameDuration({ fps: project.getActiveOrNull()?.settings.fps ?? DEFAULT_FPS });
+    const time = playback.getCurrentTime() + frames * frame;
+    playback.seek({ time: clamp({ value: time, min: 0, max: timeline.getTotalDuration() }) });
+  };
+
+  return (
+    <div
+      ref={line}
+      role="slider"
+      tabIndex={0}
+      aria-label="Timeline playhead"
+      aria-valuemin={0}
+      aria-valuemax={duration}
+      aria-valuenow={0}
+      className={`group pointer-events-none absolute top-0 left-0 w-0.5 bg-primary outline-none ${className}`}
+      onKeyDown={step}
+    >
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label="Drag playhead"
+        className={`-translate-x-1/2 pointer-events-auto absolute top-1 left-1/2 size-3 cursor-col-resize rounded-full border-2 bg-primary ring-ring/50 group-focus-visible:ring-4 ${isSnappedTo ? 'border-primary' : 'border-primary/50'}`}
+        onMouseDown={scrub.onHandleMouseDown}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,44 @@
+import { create } from 'zustand';
+import { createJSONStorage, persist } from 'zustand/middleware';
+import { preferencesStorage } from '../../lib/preferences-storage.ts';
+
+interface Preferences {
+  readonly snappingEnabled: boolean;
+  /** After each edit, later clips close the gaps that it left. */
+  readonly rippleEditingEnabled: boolean;
+}
+
+interface TimelineState extends Preferences {
+  /** The clips whose keyframe lanes are open. */
+  readonly expandedElementIds: ReadonlySet<string>;
+
+  toggleSnapping(): void;
+  toggleRippleEditing(): void;
+  toggleElementExpanded(elementId: string): void;
+}
+
+export const useTimelineStore = create<TimelineState>()(
+  persist(
+    (set, get) => ({
+      snappingEnabled: true,
+      rippleEditingEnabled: false,
+      expandedElementIds: new Set(),
+
+      toggleSnapping: () => set({ snappingEnabled: !get().snappingEnabled }),
+      toggleRippleEditing: () => set({ rippleEditingEnabled: !get().rippleEditingEnabled }),
+      toggleElementExpanded: (elementId) => {
+        const expandedElementIds = new Set(get().expandedElementIds);
+        if (!expandedElementIds.delete(elementId)) expandedElementIds.add(elementId);
+        set({ expandedElementIds });
+      },
+    }),
+    {
+      name: 'timeline-store',
+      storage: createJSONStorage(() => preferencesStorage),
+      partialize: ({ snappingEnabled, rippleEditingEnabled }): Preferences => ({
+        snappingEnabled,
+        rippleEditingEnabled,
+      }),
+    },
+  ),
+);
