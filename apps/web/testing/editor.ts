@@ -120,6 +120,7 @@ export function makeTestEditor() {
     storage: stored.storage,
     clock,
     videoCache: { clearAll: () => {}, clearVideo: () => {} },
+    waveformCache: { clearAll: () => {}, clearSource: () => {} },
     loadFonts: async () => {},
     renderThumbnail: async () => null,
     showError: (notice) => {

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { waveformCache } from '../audio/waveform-cache.ts';
 import { loadFonts } from '../model/text/fonts.ts';
 import { storageService } from '../storage/storage-service.ts';
 import { videoCache } from '../storage/video-cache.ts';
@@ -24,6 +25,7 @@ export interface EditorServices {
     | 'ensureMigrations'
   >;
   readonly videoCache: Pick<typeof videoCache, 'clearAll' | 'clearVideo'>;
+  readonly waveformCache: Pick<typeof waveformCache, 'clearAll' | 'clearSource'>;
   readonly clock: DisplayClock;
   readonly loadFonts: typeof loadFonts;
   readonly renderThumbnail: typeof renderTimelineThumbnail;
@@ -40,6 +42,7 @@ function describe(error: unknown): string {
 export const browserServices: EditorServices = {
   storage: storageService,
   videoCache,
+  waveformCache,
   clock: displayClock,
   loadFonts,
   renderThumbnail: renderTimelineThumbnail,

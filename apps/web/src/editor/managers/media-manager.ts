@@ -1,3 +1,4 @@
+import { buildWaveformSourceKey } from '../../audio/waveform.ts';
 import { generateUUID } from '../../lib/uuid.ts';
 import type { MediaAsset } from '../../model/project/types.ts';
 import { forgetImageSource } from '../../render/image-source.ts';
@@ -77,6 +78,7 @@ export class MediaManager extends Observable {
 
   clearAllAssets(): void {
     this.#services.videoCache.clearAll();
+    this.#services.waveformCache.clearAll();
     revoke([...this.#assets.map(({ url }) => url), ...this.#removedUrls]);
     this.#removedUrls = [];
     this.setAssets({ assets: [] });
@@ -103,7 +105,9 @@ export class MediaManager extends Observable {
 
   /** Takes an asset off the list and out of storage; its bytes stay until the project closes. */
   forget({ projectId, asset }: OwnedAsset): void {
-    this.#services.videoCache.clearVideo({ mediaId: asset.id });
+    const { videoCache, waveformCache } = this.#services;
+    videoCache.clearVideo({ mediaId: asset.id });
+    waveformCache.clearSource({ sourceKey: buildWaveformSourceKey({ kind: 'media', id: asset.id }) });
     this.#removedUrls.push(asset.url);
     this.setAssets({ assets: this.#assets.filter(({ id }) => id !== asset.id) });
     this.#services.storage

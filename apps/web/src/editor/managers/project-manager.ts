@@ -113,10 +113,11 @@ export class ProjectManager extends Observable {
       if (isOvertaken()) return;
       if (!stored) throw new ProjectNotFoundError({ id });
       this.#open(stored.project);
-      this.#tidyMedia(stored.project);
-      await this.#editor.media.loadProjectMedia({ projectId: id });
       const families = stored.project.scenes.flatMap(({ tracks }) => getElementFontFamilies({ tracks }));
-      await this.#services.loadFonts({ families: distinct(families) });
+      await Promise.all([
+        this.#loadMedia(stored.project),
+        this.#services.loadFonts({ families: distinct(families) }),
+      ]);
       if (!isOvertaken() && !stored.project.metadata.thumbnail) void this.updateThumbnailFromTimeline();
     } finally {
       if (!isOvertaken()) this.#endLoad();
@@ -439,14 +440,22 @@ export class ProjectManager extends Observable {
       media.clearAllAssets();
       scenes.clearScenes();
     });
-    if (closed) this.#tidyMedia(closed);
+    if (closed) void this.#tidyMedia(closed);
+  }
+
+  async #loadMedia(project: Project): Promise<void> {
+    // This also waits for what an earlier opening of the project still has to write.
+    await this.#tidyMedia(project);
+    await this.#editor.media.loadProjectMedia({ projectId: project.metadata.id });
   }
 
   /** Removed media kept its bytes for an undo that can't come any more. */
-  #tidyMedia({ metadata }: Project): void {
-    this.#services.storage
-      .deleteForgottenMedia({ projectId: metadata.id })
-      .catch((error: unknown) => console.error('Removed media could not be deleted', error));
+  async #tidyMedia({ metadata }: Project): Promise<void> {
+    try {
+      await this.#services.storage.deleteForgottenMedia({ projectId: metadata.id });
+    } catch (error) {
+      console.error('Removed media could not be deleted', error);
+    }
   }
 
   #endLoad(): void {
