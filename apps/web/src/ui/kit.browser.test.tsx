@@ -169,7 +169,7 @@ test('while a number is edited, the first press elsewhere only ends the edit', a
   const pressed = vi.fn();
   show(
     <>
-      <NumberField aria-label="회전" defaultValue={undefined} value="45" onChange={() => {}} />
+      <NumberField aria-label="회전" value="45" onChange={() => {}} />
       <button type="button" onMouseDown={pressed} onClick={pressed}>
         클립
       </button>

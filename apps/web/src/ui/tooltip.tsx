@@ -8,28 +8,31 @@ export const Tooltip = Primitive.Root;
 export const TooltipTrigger = Primitive.Trigger;
 export const TooltipProvider = Primitive.Provider;
 
-const tooltipVariants = cva('max-w-80 rounded-sm px-3 py-1.5 text-sm shadow-md', {
-  variants: {
-    variant: {
-      default: 'border bg-popover text-popover-foreground',
-      destructive:
-        'border-[0.5px] border-destructive bg-destructive/10 text-destructive dark:bg-destructive/20',
-      outline: 'border',
-      important:
-        'border-[0.5px] border-amber-800 bg-amber-100/90 text-amber-800 dark:bg-amber-800/20 dark:text-amber-200',
-      promotions:
-        'border-[0.5px] border-red-800 bg-red-100/90 text-red-800 dark:bg-red-800/20 dark:text-red-200',
-      personal:
-        'border-[0.5px] border-green-800 bg-green-100/90 text-green-800 dark:bg-green-800/20 dark:text-green-200',
-      updates:
-        'border-[0.5px] border-purple-800 bg-purple-100/90 text-purple-800 dark:bg-purple-800/20 dark:text-purple-200',
-      forums:
-        'border-[0.5px] border-blue-800 bg-blue-100/90 text-blue-800 dark:bg-blue-800/20 dark:text-blue-200',
-      sidebar: 'flex flex-col gap-2 bg-white p-2.5 text-foreground dark:bg-[#413F3E]',
+const tooltipVariants = cva(
+  'max-w-80 rounded-sm px-3 py-1.5 text-foreground text-sm shadow-md backdrop-blur-md',
+  {
+    variants: {
+      variant: {
+        default: 'border bg-popover text-popover-foreground',
+        destructive:
+          'border-[0.5px] border-destructive bg-destructive/10 text-destructive dark:bg-destructive/20',
+        outline: 'border',
+        important:
+          'border-[0.5px] border-amber-800 bg-amber-100/90 text-amber-800 dark:bg-amber-800/20 dark:text-amber-200',
+        promotions:
+          'border-[0.5px] border-red-800 bg-red-100/90 text-red-800 dark:bg-red-800/20 dark:text-red-200',
+        personal:
+          'border-[0.5px] border-green-800 bg-green-100/90 text-green-800 dark:bg-green-800/20 dark:text-green-200',
+        updates:
+          'border-[0.5px] border-purple-800 bg-purple-100/90 text-purple-800 dark:bg-purple-800/20 dark:text-purple-200',
+        forums:
+          'border-[0.5px] border-blue-800 bg-blue-100/90 text-blue-800 dark:bg-blue-800/20 dark:text-blue-200',
+        sidebar: 'flex flex-col gap-2 bg-white p-2.5 text-foreground dark:bg-[#413F3E]',
+      },
     },
+    defaultVariants: { variant: 'default' },
   },
-  defaultVariants: { variant: 'default' },
-});
+);
 
 export const TooltipContent = ({
   variant,
