@@ -6,7 +6,7 @@ const TRACKS = 20;
 const CLIPS_PER_TRACK = 250;
 const LIMIT_MS = 4;
 
-it(`changes one of ${TRACKS * CLIPS_PER_TRACK} clips, and takes it back`, async () => {
+it('an edit on a full timeline, with all listeners', async () => {
   const { editor } = await editorWith();
   const { timeline, scenes, command, media } = editor;
   media.setAssets({ assets: [asset()] });
@@ -28,15 +28,17 @@ it(`changes one of ${TRACKS * CLIPS_PER_TRACK} clips, and takes it back`, async 
     const patch = { startTime: seconds(Math.floor(Math.random() * 100)) };
     timeline.updateElements({ updates: [{ trackId: '10', elementId: '10-100', patch }] });
   };
+  const undo = () => command.undo();
   for (const isRippleEnabled of [false, true]) {
     command.isRippleEnabled = isRippleEnabled;
-    for (const [name, act] of Object.entries({ update, undo: () => command.undo() })) {
+    for (const [name, act] of Object.entries({ 'Changing one clip': update, 'Taking it back': undo })) {
       const times = Array.from({ length: 300 }, () => {
         const start = performance.now();
         act();
         return performance.now() - start;
       });
-      printFigure(`${name}${isRippleEnabled ? ' with ripple editing' : ''}`, median(times), LIMIT_MS);
+      const ripple = isRippleEnabled ? ', ripple editing on' : '';
+      printFigure(`${name} of ${TRACKS * CLIPS_PER_TRACK}${ripple}`, median(times), LIMIT_MS);
     }
   }
 });
