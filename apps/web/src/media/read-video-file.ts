@@ -1,0 +1,81 @@
+import {
+  ALL_FORMATS,
+  BlobSource,
+  EncodedPacketSink,
+  Input,
+  type InputVideoTrack,
+  VideoSampleSink,
+} from 'mediabunny';
+import { renderThumbnailDataUrl } from '../render/thumbnail.ts';
+
+export interface VideoFileInfo {
+  /** Seconds. */
+  readonly duration: number;
+  /** As it is shown: upright, in square pixels. */
+  readonly width: number;
+  readonly height: number;
+  /** Average over the first frames. */
+  readonly fps: number;
+  /** False for a recording that has frames only when something moved: its average says little about its pace. */
+  readonly hasSteadyRate: boolean;
+  readonly hasAudio: boolean;
+  readonly codec: string | null;
+  readonly canDecode: boolean;
+  readonly thumbnailUrl: string | null;
+}
+
+/** Enough for a good average, without reading a whole film. */
+const FRAMES_FOR_RATE = 100;
+const THUMBNAIL_SECONDS = 1;
+
+export async function readVideoFile({ file }: { file: Blob }): Promise<VideoFileInfo> {
+  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
+  try {
+    const duration = await input.computeDuration();
+    const track = await input.getPrimaryVideoTrack();
+    if (!track) throw new Error('No video track found in the file');
+    const canDecode = await track.canDecode();
+    const fps = (await track.computePacketStats(FRAMES_FOR_RATE)).averagePacketRate;
+    return {
+      duration,
+      width: await track.getDisplayWidth(),
+      height: await track.getDisplayHeight(),
+      fps,
+      hasSteadyRate: await isSteady(track, fps),
+      hasAudio: (await input.getPrimaryAudioTrack()) !== null,
+      codec: await track.getCodec(),
+      canDecode,
+      thumbnailUrl: canDecode ? await drawThumbnail(track) : null,
+    };
+  } finally {
+    input.dispose();
+  }
+}
+
+/** Whether most frames come at the average pace; a few lost ones do no harm. */
+async function isSteady(track: InputVideoTrack, fps: number): Promise<boolean> {
+  const times: number[] = [];
+  for await (const { timestamp } of new EncodedPacketSink(track).packets(undefined, undefined, {
+    metadataOnly: true,
+  })) {
+    if (times.push(timestamp) === FRAMES_FOR_RATE) break;
+  }
+  times.sort((a, b) => a - b);
+  const gaps = times.slice(1).map((time, index) => time - (times[index] as number));
+  const middle = gaps.sort((a, b) => a - b)[gaps.length >> 1];
+  return middle === undefined || Math.abs(middle * fps - 1) < 0.25;
+}
+
+async function drawThumbnail(track: InputVideoTrack): Promise<string | null> {
+  const sample = await new VideoSampleSink(track).getSample(THUMBNAIL_SECONDS);
+  if (!sample) return null;
+  try {
+    return renderThumbnailDataUrl({
+      width: sample.displayWidth,
+      height: sample.displayHeight,
+      draw: ({ context, width, height }) => sample.draw(context, 0, 0, width, height),
+    });
+  } finally {
+    sample.close();
+  }
+}

@@ -1,0 +1,71 @@
+import { type ComponentProps, type DragEvent, useRef, useState } from 'react';
+import { useEditor } from '../editor/use-editor.ts';
+
+interface FileUploadOptions {
+  /** Types for the file picker, as in a file input. */
+  accept?: string;
+  multiple?: boolean;
+  onFilesSelected?: (files: File[]) => void;
+}
+
+interface FileUpload {
+  isDragOver: boolean;
+  openFilePicker: () => void;
+  /** For a hidden `<input>`. */
+  fileInputProps: ComponentProps<'input'>;
+  /** For the panel that takes dropped files. */
+  dragProps: Pick<ComponentProps<'div'>, 'onDragEnter' | 'onDragOver' | 'onDragLeave' | 'onDrop'>;
+}
+
+/** Lets a panel take files from the computer, picked or dropped. */
+export function useFileUpload(options: FileUploadOptions = {}): FileUpload {
+  const { accept = '*', multiple = false, onFilesSelected } = options;
+  const { dragSource } = useEditor().timeline;
+  const picker = useRef<HTMLInputElement>(null);
+  const [isDragOver, setIsDragOver] = useState(false);
+  // Each child that the pointer crosses is entered and left too: the drag has left when all of them are.
+  const entered = useRef(0);
+
+  /** Cards of the editor's own panels are dragged as well, and sometimes carry their picture as a file. */
+  const isFileDrag = ({ dataTransfer }: DragEvent) =>
+    dataTransfer.types.includes('Files') && !dragSource.isActive();
+
+  const count = (change: 1 | -1) => (event: DragEvent) => {
+    event.preventDefault();
+    if (!isFileDrag(event)) return;
+    entered.current = Math.max(0, entered.current + change);
+    setIsDragOver(entered.current > 0);
+  };
+
+  const select = (files: Iterable<File>) => {
+    const chosen = [...files].slice(0, multiple ? undefined : 1);
+    if (chosen.length > 0) onFilesSelected?.(chosen);
+  };
+
+  return {
+    isDragOver,
+    openFilePicker: () => picker.current?.click(),
+    fileInputProps: {
+      ref: picker,
+      type: 'file',
+      accept,
+      multiple,
+      hidden: true,
+      onChange: ({ currentTarget }) => {
+        select(currentTarget.files ?? []);
+        currentTarget.value = ''; // else the same file can't be picked again
+      },
+    },
+    dragProps: {
+      onDragEnter: count(1),
+      onDragLeave: count(-1),
+      onDragOver: (event) => event.preventDefault(),
+      onDrop: (event) => {
+        event.preventDefault();
+        entered.current = 0;
+        setIsDragOver(false);
+        if (isFileDrag(event)) select(event.dataTransfer.files);
+      },
+    },
+  };
+}
