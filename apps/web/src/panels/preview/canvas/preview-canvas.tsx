@@ -1,0 +1,59 @@
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useEditor } from '../../../editor/use-editor.ts';
+import type { ProjectSettings } from '../../../model/project/types.ts';
+import { CanvasRenderer } from '../../../render/canvas-renderer.ts';
+import { getShownTime } from '../interaction/inputs.ts';
+import { usePreviewViewport } from '../viewport/preview-viewport.ts';
+import { FrameKeeper, onFrameOutdated } from './frame-keeper.ts';
+import { useRafLoop } from './use-raf-loop.ts';
+import { useRenderTree } from './use-render-tree.ts';
+
+function useCanvasRenderer({ canvasSize, fps }: ProjectSettings): CanvasRenderer {
+  const { width, height } = canvasSize;
+  const { numerator, denominator } = fps;
+  return useMemo(
+    () => new CanvasRenderer({ width, height, fps: { numerator, denominator } }),
+    [width, height, numerator, denominator],
+  );
+}
+
+/** The picture at the playhead, drawn at the project's size and scaled by the browser. */
+export function PreviewCanvas({ settings }: { settings: ProjectSettings }) {
+  const editor = useEditor();
+  const tree = useRenderTree();
+  const renderer = useCanvasRenderer(settings);
+  const { sceneLeft, sceneTop, sceneWidth, sceneHeight } = usePreviewViewport();
+  const box = useRef<HTMLDivElement>(null);
+
+  // The page has one canvas for all pictures: it is on loan here.
+  useLayoutEffect(() => {
+    const canvas = renderer.getOutputCanvas();
+    const place = box.current;
+    canvas.className = 'block size-full';
+    place?.append(canvas);
+    return () => {
+      if (canvas.parentElement === place) canvas.remove();
+    };
+  }, [renderer]);
+
+  const [frames] = useState(() => new FrameKeeper());
+  useEffect(() => onFrameOutdated(frames.invalidate), [frames]);
+  useRafLoop(() => {
+    if (tree) frames.show({ renderer, tree, time: getShownTime(editor) });
+  });
+
+  const { background } = settings;
+  return (
+    <div
+      ref={box}
+      className="absolute outline outline-border"
+      style={{
+        left: sceneLeft,
+        top: sceneTop,
+        width: sceneWidth,
+        height: sceneHeight,
+        background: background.type === 'blur' ? 'transparent' : background.color,
+      }}
+    />
+  );
+}

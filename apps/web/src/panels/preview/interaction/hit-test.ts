@@ -1,0 +1,38 @@
+import type { ElementRef } from '../../../model/elements/types.ts';
+import type { ElementWithBounds } from '../../../render/element-bounds.ts';
+
+interface Point {
+  readonly canvasX: number;
+  readonly canvasY: number;
+}
+
+function isInside({ bounds }: ElementWithBounds, { canvasX, canvasY }: Point): boolean {
+  const { cx, cy, width, height, rotation } = bounds;
+  const angle = (rotation * Math.PI) / 180;
+  const x = canvasX - cx;
+  const y = canvasY - cy;
+  // The point as the box sees it, before it was turned. A mirrored box has a negative size.
+  const localX = x * Math.cos(angle) + y * Math.sin(angle);
+  const localY = y * Math.cos(angle) - x * Math.sin(angle);
+  return Math.abs(localX) <= Math.abs(width) / 2 && Math.abs(localY) <= Math.abs(height) / 2;
+}
+
+/** The clips under a point of the canvas, topmost first. */
+export const getHitElements = ({
+  elementsWithBounds,
+  ...point
+}: Point & { elementsWithBounds: readonly ElementWithBounds[] }): ElementWithBounds[] =>
+  elementsWithBounds.filter((one) => isInside(one, point)).reverse();
+
+export const hitTest = (input: Parameters<typeof getHitElements>[0]): ElementWithBounds | null =>
+  getHitElements(input)[0] ?? null;
+
+export const resolvePreferredHit = (input: {
+  hits: readonly ElementWithBounds[];
+  preferredElements: readonly ElementRef[];
+}): ElementWithBounds | null =>
+  input.hits.find((hit) =>
+    input.preferredElements.some(
+      ({ trackId, elementId }) => trackId === hit.trackId && elementId === hit.elementId,
+    ),
+  ) ?? null;

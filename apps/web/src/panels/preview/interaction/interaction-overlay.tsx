@@ -1,0 +1,44 @@
+import { type PointerEvent, useCallback, useState } from 'react';
+import { isEqual } from '../../../lib/is-equal.ts';
+import type { SnapLine } from '../../../model/elements/canvas-snapping.ts';
+import { usePreviewViewport } from '../viewport/preview-viewport.ts';
+import { NO_SNAP_LINES } from './inputs.ts';
+import { SnapGuides } from './snap-guides.tsx';
+import { usePreviewInteraction } from './use-preview-interaction.ts';
+
+/** Takes the pointer over the whole viewport, and shows what the selected clip can be dragged by. */
+export function PreviewInteractionOverlay() {
+  const viewport = usePreviewViewport();
+  const [snapLines, setSnapLines] = useState(NO_SNAP_LINES);
+  const onSnapLinesChange = useCallback(
+    (lines: readonly SnapLine[]) => setSnapLines((shown) => (isEqual(shown, lines) ? shown : lines)),
+    [],
+  );
+  const interaction = usePreviewInteraction({ onSnapLinesChange });
+  const endPress = (event: PointerEvent) => {
+    if (!viewport.handlePanPointerUp(event)) interaction.onPointerUp(event);
+  };
+
+  return (
+    <div className="absolute inset-0">
+      {/* biome-ignore lint/a11y/noNoninteractiveElementInteractions: the picture itself is what people press */}
+      <div
+        role="application"
+        aria-label="Preview canvas"
+        className="absolute inset-0 touch-none"
+        style={{ cursor: viewport.isPanning ? 'grabbing' : viewport.canPan ? 'default' : undefined }}
+        onPointerDown={(event) => {
+          if (!viewport.handlePanPointerDown(event)) interaction.onPointerDown(event);
+        }}
+        onPointerMove={(event) => {
+          if (!viewport.handlePanPointerMove(event)) interaction.onPointerMove(event);
+        }}
+        onPointerUp={endPress}
+        onPointerCancel={endPress}
+        onDoubleClick={interaction.onDoubleClick}
+        onDragStart={(event) => event.preventDefault()}
+      />
+      <SnapGuides lines={snapLines} />
+    </div>
+  );
+}
