@@ -19,8 +19,9 @@ export const frameFromBytes = (
     ...time,
   });
 
-/** Whether a decoded picture can stand beside such frames in one film without a jump in its colours. */
-export const hasFilmColors = ({ colorSpace }: VideoFrame): boolean =>
+/** Whether a decoded picture can stand beside such frames in one film: opaque, and without a jump in its colours. */
+export const hasFilmColors = ({ format, colorSpace }: VideoFrame): boolean =>
+  !format?.includes('A') &&
   colorSpace.matrix === 'bt709' &&
   colorSpace.primaries === FILM_COLORS.primaries &&
   colorSpace.transfer === FILM_COLORS.transfer &&

@@ -3,7 +3,9 @@ import { beforeAll, describe, expect, it } from 'vitest';
 import { filmFile, readNumber, toneBuffer } from '../../testing/media.ts';
 import { clip, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
 import { openSound } from '../audio/sound-source.ts';
+import { buildEmptyTrack } from '../model/project/tracks.ts';
 import type { MediaAsset, SceneTracks } from '../model/project/types.ts';
+import { renderQueue } from '../render/render-queue.ts';
 import { exportScene } from './export-scene.ts';
 import type { ExportOptions } from './types.ts';
 
@@ -20,17 +22,18 @@ beforeAll(async () => {
 function exportTracks(input: {
   tracks: SceneTracks;
   duration: number;
+  mediaAssets?: readonly MediaAsset[];
   options?: Partial<ExportOptions>;
   onProgress?: (state: { progress: number }) => void;
   onCancel?: () => boolean;
 }) {
-  const { tracks, duration, options } = input;
+  const { tracks, duration, options, mediaAssets = [film] } = input;
   return exportScene({
     ...input,
     scene: {
       tracks,
       duration,
-      mediaAssets: [film],
+      mediaAssets,
       canvasSize: SIZE,
       background: { type: 'color', color: '#000' },
     },
@@ -84,6 +87,71 @@ describe('a film made of a scene', () => {
     expect([progress[0], progress.at(-1)]).toEqual([0.05, 1]);
     expect(progress).toEqual(progress.toSorted((a, b) => a - b));
     expect(await pitches(file)).toEqual([400, 200, 600]);
+  });
+
+  const wholeFilm = sceneTracks([clip('video', [0, 3], {}, { mediaId: 'film' })]);
+
+  it.each([
+    [
+      'a part of a frame at the end is left out',
+      121000,
+      { format: 'webm', width: 160, height: 90 },
+      [30, 160, 90, 'vp9'],
+    ],
+    ['there is always a first frame', 100, {}, [1, 320, 180, 'avc']],
+    ['odd sizes grow by one for H.264', 4000, { width: 161, height: 91 }, [1, 162, 92, 'avc']],
+    [
+      'another frame rate keeps the length',
+      SECOND,
+      { fps: { numerator: 30000, denominator: 1001 } },
+      [29, 320, 180, 'avc'],
+    ],
+  ] as const)('%s', async (_name, duration, options, expected) => {
+    const result = await exportTracks({ tracks: wholeFilm, duration, options });
+    if (!result.success) throw new Error('failed');
+    const { frames, width, height, codecs } = await inspect(result.buffer);
+    expect([frames.length, width, height, codecs[0]]).toEqual(expected);
+  });
+
+  it.each([
+    ['at once', () => true],
+    ['during the mix', (progress: number) => progress >= 0.05],
+    ['halfway', (progress: number) => progress > 0.5],
+    ['during the last frame', (progress: number) => progress > 0.98],
+  ])('is given up when the user cancels %s', async (_name, isTime) => {
+    let latest = 0;
+    const result = await exportTracks({
+      tracks: wholeFilm,
+      duration: 3 * SECOND,
+      options: { includeAudio: true },
+      onProgress: ({ progress }) => {
+        latest = progress;
+      },
+      onCancel: () => isTime(latest),
+    });
+    expect(result).toEqual({ success: false, cancelled: true });
+    expect(renderQueue.isBusy).toBe(false);
+  });
+
+  it('names a clip that it can not draw, and the sounds that it could not read', async () => {
+    const gone = mediaAsset('gone', new File(['nothing'], 'gone.png', { type: 'image/png' }));
+    const silent = {
+      ...clip('audio', [0, 1], {}, { sourceType: 'upload', mediaId: 'lost' }),
+      name: '사라진 노래',
+    };
+    const tracks = {
+      ...wholeFilm,
+      audio: [{ ...buildEmptyTrack({ id: 'a', type: 'audio' }), elements: [silent] }],
+    } as SceneTracks;
+    const options = { includeAudio: true };
+    const result = await exportTracks({ tracks, duration: SECOND / 10, options });
+    expect(result).toMatchObject({ success: true, missingSounds: ['사라진 노래'] });
+    const picture = { ...clip('image', [0.05, 1], {}, { mediaId: 'gone' }), name: '사라진 그림' };
+    const broken = sceneTracks([picture]);
+    await expect(exportTracks({ tracks: broken, duration: SECOND, mediaAssets: [gone] })).rejects.toThrow(
+      '사라진 그림',
+    );
+    expect(renderQueue.isBusy).toBe(false);
   });
 });
 

@@ -29,7 +29,7 @@ export async function exportScene(input: {
       signal: cancelling.signal,
       report: (progress) => onProgress?.({ progress }),
     });
-    return onCancel?.() ? { success: false, cancelled: true } : result;
+    return cancelling.signal.aborted || onCancel?.() ? { success: false, cancelled: true } : result;
   } catch (error) {
     if (cancelling.signal.aborted) return { success: false, cancelled: true };
     throw error;

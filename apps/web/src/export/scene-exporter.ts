@@ -1,5 +1,4 @@
 import {
-  AudioSample,
   AudioSampleSource,
   BufferTarget,
   canEncodeAudio,
@@ -15,6 +14,8 @@ import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { FrameRate, MediaTime } from '../model/time/types.ts';
 import { CanvasRenderer } from '../render/canvas-renderer.ts';
 import type { RootNode } from '../render/nodes.ts';
+import { FilmReaders } from './film-readers.ts';
+import { SoundTrack } from './sound-track.ts';
 import type { ExportFormat, ExportQuality } from './types.ts';
 
 const QUALITY_LEVELS = { low: 'low', medium: 'medium', high: 'high', very_high: 'very-high' } as const;
@@ -52,7 +53,7 @@ export class SceneExporter {
    * while this one is composited and the one before it encoded.
    */
   async export({ trees }: { trees: readonly [RootNode, RootNode] }): Promise<ArrayBuffer> {
-    const { fps, format, quality, videoBitrate, audioBuffer, signal, onProgress } = this.#options;
+    const { fps, format, quality, videoBitrate, audioBuffer, onProgress } = this.#options;
     const frameCount = countFrames(trees[0].duration, fps);
     const output = new Output({
       format: format === 'webm' ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: 'reserve' }),
@@ -74,7 +75,6 @@ export class SceneExporter {
       video.close();
       await sound?.encodeUntil(Number.POSITIVE_INFINITY);
       await output.finalize();
-      signal?.throwIfAborted();
       onProgress?.(1);
       return output.target.buffer as ArrayBuffer;
     } catch (error) {
@@ -97,20 +97,30 @@ export class SceneExporter {
       return prepared;
     };
     const duration = 1 / frameRateToFloat(fps);
+    const films = new FilmReaders(trees[0]);
     let next = prepare(0);
-    for (let index = 0; index < frameCount; index++) {
-      await letThePageBreathe();
-      signal?.throwIfAborted();
-      const capture = await next;
-      const timestamp = index * duration;
-      const frame = capture({ timestamp: Math.round(timestamp * 1e6), duration: Math.round(duration * 1e6) });
-      if (index + 1 < frameCount) next = prepare(index + 1);
-      const sample = new VideoSample(frame, { timestamp, duration });
-      try {
-        yield { sample, index };
-      } finally {
-        sample.close();
+    try {
+      for (let index = 0; index < frameCount; index++) {
+        await letThePageBreathe();
+        signal?.throwIfAborted();
+        const capture = await next;
+        const timestamp = index * duration;
+        const frame = capture({
+          timestamp: Math.round(timestamp * 1e6),
+          duration: Math.round(duration * 1e6),
+        });
+        if (index + 1 < frameCount) next = prepare(index + 1);
+        const sample = new VideoSample(frame, { timestamp, duration });
+        try {
+          yield { sample, index };
+        } finally {
+          sample.close();
+        }
+        films.closeUntil(frameTime(index, fps));
       }
+    } finally {
+      await next.catch(() => {});
+      films.closeUntil(Number.POSITIVE_INFINITY);
     }
   }
 
@@ -127,39 +137,6 @@ export class SceneExporter {
     // No encoder makes more than one packet of 10 ms; a few come before and after the sound.
     output.addAudioTrack(source, { maximumPacketCount: Math.ceil(buffer.duration * 100) + 100 });
     return new SoundTrack(source, buffer);
-  }
-}
-
-/** Feeds a mix to its encoder second by second: all at once it would be copied whole. */
-class SoundTrack {
-  readonly #source: AudioSampleSource;
-  readonly #buffer: AudioBuffer;
-  #next = 0;
-
-  constructor(source: AudioSampleSource, buffer: AudioBuffer) {
-    this.#source = source;
-    this.#buffer = buffer;
-  }
-
-  async encodeUntil(seconds: number): Promise<void> {
-    const { sampleRate, length, numberOfChannels } = this.#buffer;
-    while (this.#next < length && this.#next < seconds * sampleRate) {
-      const count = Math.min(sampleRate, length - this.#next);
-      const data = new Float32Array(count * numberOfChannels);
-      for (let channel = 0; channel < numberOfChannels; channel++) {
-        this.#buffer.copyFromChannel(
-          data.subarray(channel * count, (channel + 1) * count),
-          channel,
-          this.#next,
-        );
-      }
-      const timestamp = this.#next / sampleRate;
-      const sample = new AudioSample({ data, format: 'f32-planar', numberOfChannels, sampleRate, timestamp });
-      this.#next += count;
-      await this.#source.add(sample);
-      sample.close();
-      if (this.#next === length) this.#source.close();
-    }
   }
 }
 

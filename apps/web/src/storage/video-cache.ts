@@ -51,6 +51,13 @@ export class VideoCache {
     return lane.frameAt(time);
   }
 
+  /** For readers who know that they are done; the others are found idle after a while. */
+  closeReader({ mediaId, requesterId }: { mediaId: string; requesterId: string }): void {
+    const readers = this.#lanes.get(mediaId);
+    readers?.get(requesterId)?.close();
+    readers?.delete(requesterId);
+  }
+
   clearVideo({ mediaId }: { mediaId: string }): void {
     for (const lane of this.#lanes.get(mediaId)?.values() ?? []) lane.close();
     this.#lanes.delete(mediaId);
