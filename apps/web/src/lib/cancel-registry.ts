@@ -1,20 +1,30 @@
 type Cancel = () => void;
 
-let cancellers = new Set<Cancel>();
+const gestures = new Set<Cancel>();
+const fallbacks = new Set<Cancel>();
 
-/** Keeps what aborts a gesture in progress; gives the removal. */
-export function registerCanceller({ fn }: { fn: Cancel }): () => void {
-  cancellers.add(fn);
+/**
+ * Keeps what aborts a gesture in progress; gives the removal. A fallback is what Escape does while there is no
+ * gesture to abort.
+ */
+export function registerCanceller({
+  fn,
+  isFallback = false,
+}: {
+  fn: Cancel;
+  isFallback?: boolean;
+}): () => void {
+  const registered = isFallback ? fallbacks : gestures;
+  registered.add(fn);
   return () => {
-    cancellers.delete(fn);
+    registered.delete(fn);
   };
 }
 
-/** Aborts every gesture in progress; false when there is none. */
+/** Aborts every gesture in progress, else runs the fallbacks; false when there is neither. */
 export function cancelInteraction(): boolean {
-  if (cancellers.size === 0) return false;
-  const running = cancellers;
-  cancellers = new Set();
+  const running = [...(gestures.size > 0 ? gestures : fallbacks)];
+  gestures.clear();
   for (const cancel of running) cancel();
-  return true;
+  return running.length > 0;
 }

@@ -69,3 +69,13 @@ test('Escape aborts every gesture in progress once; what registers meanwhile wai
   expect(calls).toEqual(['first', 'second', 'late']);
   expect(cancelInteraction()).toBe(false);
 });
+
+test('where no gesture runs, Escape does what is left for it, each time', () => {
+  const calls: string[] = [];
+  const removeFallback = registerCanceller({ fn: () => calls.push('fallback'), isFallback: true });
+  registerCanceller({ fn: () => calls.push('gesture') });
+  for (const _ of [1, 2, 3]) expect(cancelInteraction()).toBe(true);
+  removeFallback();
+  expect(cancelInteraction()).toBe(false);
+  expect(calls).toEqual(['gesture', 'fallback', 'fallback']);
+});
