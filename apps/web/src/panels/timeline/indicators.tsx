@@ -18,7 +18,7 @@ interface SnapLineProps {
 }
 
 function SnapLine({ time, stage, zoomLevel }: SnapLineProps & { time: MediaTime }) {
-  const scrollLeft = useSyncExternalStore(stage.scrolls.subscribe, () => stage.scrollLeft);
+  const scrollLeft = useSyncExternalStore(stage.changes.subscribe, () => stage.scrollLeft);
   const left = getCenteredLineLeft({ centerPixel: timelineTimeToSnappedPixels({ time, zoomLevel }) });
   return (
     <div

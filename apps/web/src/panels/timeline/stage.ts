@@ -14,6 +14,13 @@ export interface ClientPoint {
 export const isNear = (a: ClientPoint, b: ClientPoint): boolean =>
   Math.max(Math.abs(a.clientX - b.clientX), Math.abs(a.clientY - b.clientY)) <= TIMELINE_DRAG_THRESHOLD_PX;
 
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+const UNKNOWN_WIDTH = 1000;
+
 /**
  * The panel's scrolling parts. The tracks lead; what stands above and beside them follows.
  *
@@ -25,26 +32,51 @@ export class TimelineStage {
   readonly header = createRef<HTMLDivElement>();
   readonly labels = createRef<HTMLDivElement>();
   readonly tracks = createRef<HTMLDivElement>();
-  /** Tells of every scroll, before it is painted. */
-  readonly scrolls = new Observable();
+  /** Tells of every scroll and every new size, before it is painted. */
+  readonly changes = new Observable();
+
+  // Kept here because asking the page for them, many times a frame, would make it lay itself out each time.
+  #scrollLeft = 0;
+  #scrollTop = 0;
+  #size: Size | null = null;
 
   get scrollLeft(): number {
-    return this.tracks.current?.scrollLeft ?? 0;
+    return this.#scrollLeft;
   }
 
   get scrollTop(): number {
-    return this.tracks.current?.scrollTop ?? 0;
+    return this.#scrollTop;
   }
 
-  /** Of the tracks' visible part. */
+  /** Of the tracks' visible part; null until it has been measured. */
+  get size(): Size | null {
+    return this.#size;
+  }
+
   get width(): number {
-    return this.tracks.current?.clientWidth ?? 0;
+    return this.#size?.width ?? UNKNOWN_WIDTH;
+  }
+
+  /** Keeps the size up to date until the returned function is called. */
+  observe(): () => void {
+    const observer = new ResizeObserver(([entry]) => {
+      if (!entry) return;
+      const { width, height } = entry.contentRect;
+      this.#size = { width, height };
+      this.follow();
+    });
+    if (this.tracks.current) observer.observe(this.tracks.current);
+    return () => observer.disconnect();
   }
 
   readonly follow = (): void => {
-    if (this.header.current) this.header.current.scrollLeft = this.scrollLeft;
-    if (this.labels.current) this.labels.current.scrollTop = this.scrollTop;
-    this.scrolls.notify();
+    const tracks = this.tracks.current;
+    if (!tracks) return;
+    this.#scrollLeft = tracks.scrollLeft;
+    this.#scrollTop = tracks.scrollTop;
+    if (this.header.current) this.header.current.scrollLeft = this.#scrollLeft;
+    if (this.labels.current) this.labels.current.scrollTop = this.#scrollTop;
+    this.changes.notify();
   };
 
   scrollTo({ left = this.scrollLeft, top = this.scrollTop }: { left?: number; top?: number }): void {

@@ -1,4 +1,13 @@
-import { type MouseEvent, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  type MouseEvent,
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+} from 'react';
 import { useEditor } from '../../editor/use-editor.ts';
 import { useGestureController, useGestureView } from '../../lib/gesture-controller.ts';
 import { useShiftKey } from '../../lib/use-shift-key.ts';
@@ -9,6 +18,8 @@ import { TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts'
 import { getTotalTracksHeight, layOutRows } from '../../model/timeline/rows.ts';
 import { getTimelinePaddingPx, getTimelineZoomMin } from '../../model/timeline/zoom.ts';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
+import { BookmarkDragController } from './bookmarks/bookmark-drag-controller.ts';
+import { TimelineBookmarksRow } from './bookmarks/bookmarks-row.tsx';
 import { TimelineSelectionBox, useBoxSelection } from './box-selection.tsx';
 import { zoomStyle } from './css.ts';
 import { ElementInteractionController } from './element-interaction-controller.ts';
@@ -22,15 +33,12 @@ import { TimelineContext } from './timeline-context.ts';
 import { TimelinePlayhead } from './timeline-playhead.tsx';
 import { TimelineRuler } from './timeline-ruler.tsx';
 import { useTimelineStore } from './timeline-store.ts';
+import { TimelineToolbar } from './toolbar/timeline-toolbar.tsx';
 import { TimelineTrackLabels } from './track-labels.tsx';
 import { TimelineTrackRow } from './track-row.tsx';
-import { useContainerSize } from './use-container-size.ts';
 import { useEdgeAutoScroll } from './use-edge-auto-scroll.ts';
 import { useShownSpan } from './use-shown-span.ts';
 import { useTimelineZoom } from './zoom-controller.ts';
-
-/** The panel's width until it has been measured. */
-const UNKNOWN_WIDTH = 1000;
 
 /** The clips of the open scene along the time, and every gesture on them. */
 export function TimelinePanel() {
@@ -42,9 +50,10 @@ export function TimelinePanel() {
   const [stage] = useState(() => new TimelineStage());
   const area = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const size = useContainerSize(stage.tracks);
+  const size = useSyncExternalStore(stage.changes.subscribe, () => stage.size);
+  useEffect(() => stage.observe(), [stage]);
 
-  const containerWidth = size?.width || UNKNOWN_WIDTH;
+  const containerWidth = stage.width;
   const minZoom = getTimelineZoomMin({ duration, containerWidth });
   const { zoom, zoomLevel } = useTimelineZoom({ editor, stage, minZoom, area, isMeasured: size !== null });
   const width = Math.max(
@@ -73,10 +82,13 @@ export function TimelinePanel() {
   const scrub = useGestureController(PlayheadController, inputs);
   const move = useGestureController(ElementInteractionController, inputs);
   const trim = useGestureController(ResizeController, inputs);
+  const mark = useGestureController(BookmarkDragController, inputs);
   const gestures = useMemo(() => ({ stage, zoom, move, trim }), [stage, zoom, move, trim]);
 
   const isMoving = useGestureView(move, () => move.isDragging);
   useEdgeAutoScroll({ isActive: isMoving, getPointerX: () => move.pointerX, stage });
+  const isMarking = useGestureView(mark, () => mark.isDragging);
+  useEdgeAutoScroll({ isActive: isMarking, getPointerX: () => mark.pointerX, stage });
   useInitialScrollBottom(stage, size !== null && rowsHeight > size.height);
   const span = useShownSpan(stage, zoomLevel);
 
@@ -91,6 +103,7 @@ export function TimelinePanel() {
         aria-label="Timeline"
         className="flex size-full flex-col overflow-hidden rounded-lg border bg-panel"
       >
+        <TimelineToolbar {...{ zoomLevel, minZoom }} setZoomLevel={zoom.setZoomLevel} />
         <div ref={area} className="flex min-h-0 grow">
           <TimelineTrackLabels
             stage={stage}
@@ -105,6 +118,16 @@ export function TimelinePanel() {
                 <TimelineRuler
                   {...{ stage, zoomLevel, width }}
                   onMouseDown={scrub.onRulerMouseDown}
+                  onWheel={zoom.handleWheel}
+                />
+                <TimelineBookmarksRow
+                  zoomLevel={zoomLevel}
+                  drag={mark}
+                  onMouseDown={(event) => {
+                    seek.onMouseDown(event);
+                    scrub.onRulerMouseDown(event);
+                  }}
+                  onClick={seek.onClick}
                   onWheel={zoom.handleWheel}
                 />
               </div>
@@ -134,6 +157,7 @@ export function TimelinePanel() {
               className="bottom-0 z-30"
             />
             <SnapIndicator gesture={move} {...{ stage, zoomLevel }} />
+            <SnapIndicator gesture={mark} {...{ stage, zoomLevel }} />
             <SnapIndicator gesture={trim} {...{ stage, zoomLevel }} />
           </div>
         </div>

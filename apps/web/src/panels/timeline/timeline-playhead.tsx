@@ -53,7 +53,7 @@ export function TimelinePlayhead({ scrub, stage, zoomLevel, isSnappedTo, classNa
       place();
     };
     place();
-    const stops = [playback.onUpdate(follow), playback.onSeek(follow), stage.scrolls.subscribe(place)];
+    const stops = [playback.onUpdate(follow), playback.onSeek(follow), stage.changes.subscribe(place)];
     return () => {
       for (const stop of stops) stop();
     };

@@ -36,7 +36,7 @@ function useTickRange(stage: TimelineStage, spacing: number): [first: number, la
     const first = Math.max(0, Math.floor((scrollLeft - BUFFER_PX) / spacing));
     return `${first} ${Math.ceil((scrollLeft + width + BUFFER_PX) / spacing)}`;
   };
-  const [first = 0, last = 0] = useSyncExternalStore(stage.scrolls.subscribe, read).split(' ').map(Number);
+  const [first = 0, last = 0] = useSyncExternalStore(stage.changes.subscribe, read).split(' ').map(Number);
   return [first, last];
 }
 

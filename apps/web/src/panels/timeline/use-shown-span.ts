@@ -11,8 +11,6 @@ export interface ShownSpan {
 }
 
 const NARROW_PX = 12;
-/** Until the panel has been measured. */
-const UNKNOWN_WIDTH = 1000;
 
 /**
  * Stays the same while the view moves a little, so that scrolling and zooming rarely touch the clips:
@@ -24,7 +22,7 @@ export function useShownSpan(stage: TimelineStage, zoomLevel: number): ShownSpan
   const last = useRef<ShownSpan & { readonly zoomLevel: number }>(null);
   const read = () => {
     const toTicks = (pixels: number) => timelinePixelsToTicks({ pixels, zoomLevel });
-    const length = toTicks(stage.width || UNKNOWN_WIDTH);
+    const length = toTicks(stage.width);
     const from = toTicks(stage.scrollLeft);
     const shown = last.current;
     const isCovered = shown && shown.from <= from && shown.to >= from + length;
@@ -38,5 +36,5 @@ export function useShownSpan(stage: TimelineStage, zoomLevel: number): ShownSpan
     };
     return last.current;
   };
-  return useSyncExternalStore(stage.scrolls.subscribe, read);
+  return useSyncExternalStore(stage.changes.subscribe, read);
 }

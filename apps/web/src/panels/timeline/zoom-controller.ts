@@ -167,7 +167,7 @@ export function useTimelineZoom(
     const { scrollLeft, playheadTime } = editor.project.getTimelineViewState();
     stage.scrollTo({ left: scrollLeft });
     editor.playback.seek({ time: playheadTime });
-    return stage.scrolls.subscribe(zoom.saveScrollPosition);
+    return stage.changes.subscribe(zoom.saveScrollPosition);
   }, [editor, stage, zoom, isMeasured]);
 
   useEffect(() => (area.current ? zoom.bindWheel(area.current) : undefined), [zoom, area]);

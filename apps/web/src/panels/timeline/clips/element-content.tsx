@@ -16,23 +16,21 @@ function findPicture(resolve: () => string): string | null {
   }
 }
 
-interface NamedProps {
-  name: string;
-  picture: ReactNode;
-}
-
-const NamedContent = ({ name, picture }: NamedProps) => (
-  <span className="flex h-full items-center gap-1.5 px-2 text-white text-xs">
+const NamedContent = ({ name, picture }: { name: string; picture: ReactNode }) => (
+  <div className="flex h-full items-center gap-1.5 px-2 text-white text-xs">
     {picture}
     <span className="truncate">{name}</span>
-  </span>
+  </div>
 );
 
 const SmallPicture = ({ url }: { url: string | null }) =>
   url && <img src={url} alt="" draggable={false} className="size-4 shrink-0" />;
 
 type Contents = {
-  readonly [Type in ElementType]: (props: { element: Extract<TrackElement, { type: Type }> }) => ReactNode;
+  readonly [Type in ElementType]: (props: {
+    element: Extract<TrackElement, { type: Type }>;
+    trackId: string;
+  }) => ReactNode;
 };
 
 const CONTENTS: Contents = {
@@ -40,9 +38,9 @@ const CONTENTS: Contents = {
   image: VisualMediaElementContent,
   audio: AudioElementContent,
   text: ({ element: { params } }) => (
-    <span className="block truncate px-2 font-semibold text-white text-xs leading-6.25 [text-shadow:0_1px_2px_rgb(0_0_0/0.6)]">
+    <div className="truncate px-2 font-semibold text-white text-xs leading-6.25 [text-shadow:0_1px_2px_rgb(0_0_0/0.6)]">
       {typeof params.content === 'string' ? params.content : ''}
-    </span>
+    </div>
   ),
   sticker: ({ element: { name, stickerId } }) => {
     const options = { width: PICTURE_SIZE, height: PICTURE_SIZE };
@@ -59,8 +57,8 @@ const CONTENTS: Contents = {
 };
 
 /** What a clip shows of itself. */
-export function TimelineElementContent({ element }: { element: TrackElement }) {
+export function TimelineElementContent(props: { element: TrackElement; trackId: string }) {
   // The table pairs each kind with its own view, which the compiler cannot follow through a union.
-  const Content = CONTENTS[element.type] as (props: { element: TrackElement }) => ReactNode;
-  return <Content element={element} />;
+  const Content = CONTENTS[props.element.type] as (all: typeof props) => ReactNode;
+  return <Content {...props} />;
 }

@@ -29,14 +29,17 @@ function ElementResizeHandle({ side, ...ref }: HandleProps) {
       tabIndex={-1}
       aria-label={`${isLeft ? 'Left' : 'Right'} resize handle`}
       className={cn(
-        'absolute inset-y-0 w-3',
-        isLeft ? '-left-1.5 cursor-w-resize' : '-right-1.5 cursor-e-resize',
+        'absolute inset-y-0 flex w-3',
+        isLeft ? '-left-1.5 cursor-w-resize justify-end' : '-right-1.5 cursor-e-resize',
       )}
       onMouseDown={(event) => {
         if (event.button === 0) trim.onResizeStart(event, ref, side);
       }}
       onClick={(event) => event.stopPropagation()}
-    />
+    >
+      {/* Where two selected clips touch, each keeps the half of the handle that lies on itself. */}
+      <span className="relative z-1 h-full w-1.5" />
+    </button>
   );
 }
 
@@ -60,43 +63,42 @@ export const TimelineElement = memo((props: TimelineElementProps) => {
   const type = getTrackTypeForElementType({ elementType: element.type });
   const isFaint = isDropTarget || (canElementBeHidden(element) && element.hidden);
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button inside stands for the clip
     <div
       data-element-id={element.id}
-      className="absolute top-0 h-full select-none"
+      className="group/clip absolute top-0 h-full select-none"
       style={{
         left: toLength(startTime),
         width: toLength(element.duration),
         translate: rowOffset ? `0 ${rowOffset}px` : undefined,
       }}
+      onMouseDown={(event) => move.onElementMouseDown(event, ref)}
+      onClick={(event) => move.onElementClick(event, ref)}
     >
       <div
         className={cn(
-          'absolute inset-x-[min(1.5px,15%)] inset-y-0 rounded-sm bg-muted',
+          'absolute inset-x-[min(1.5px,15%)] inset-y-0 overflow-hidden rounded-sm bg-muted',
           isSelected && SELECTED,
         )}
       >
-        <button
-          type="button"
-          tabIndex={-1}
-          aria-label={element.name}
-          className="absolute inset-0 overflow-hidden rounded-[inherit] text-left"
-          onMouseDown={(event) => move.onElementMouseDown(event, ref)}
-          onClick={(event) => move.onElementClick(event, ref)}
+        <button type="button" tabIndex={-1} aria-label={element.name} className="absolute inset-0" />
+        <div
+          className={cn(
+            'pointer-events-none relative',
+            getTimelineElementClassName({ type }),
+            isFaint && 'opacity-50',
+          )}
+          style={{ height: getTrackHeight({ type }) }}
         >
-          <span
-            className={cn('relative block', getTimelineElementClassName({ type }), isFaint && 'opacity-50')}
-            style={{ height: getTrackHeight({ type }) }}
-          >
-            {hasContent && <TimelineElementContent element={element} />}
-          </span>
-        </button>
-        {isSelected && hasContent && (
-          <>
-            <ElementResizeHandle side="left" {...ref} />
-            <ElementResizeHandle side="right" {...ref} />
-          </>
-        )}
+          {hasContent && <TimelineElementContent element={element} trackId={trackId} />}
+        </div>
       </div>
+      {isSelected && hasContent && (
+        <>
+          <ElementResizeHandle side="left" {...ref} />
+          <ElementResizeHandle side="right" {...ref} />
+        </>
+      )}
     </div>
   );
 });
