@@ -10,7 +10,7 @@ import '../ui/styles.css';
 const ProjectsPage = lazy(async () => ({
   default: (await import('../panels/projects/projects-page.tsx')).ProjectsPage,
 }));
-const EditorPage = lazy(async () => ({ default: (await import('./editor-page.tsx')).EditorPage }));
+const EditorPage = lazy(async () => ({ default: (await import('./editor/editor-page.tsx')).EditorPage }));
 const ImportPage = lazy(async () => ({ default: (await import('./import-page.tsx')).ImportPage }));
 
 const App = () => (

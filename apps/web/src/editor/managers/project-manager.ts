@@ -138,6 +138,15 @@ export class ProjectManager extends Observable {
     return this.#editor.save.flush();
   }
 
+  /** Closes the project once it is stored. False means that it could not be, and stays open. */
+  async storeAndClose(): Promise<boolean> {
+    const opening = this.#opening;
+    const isStored = await this.prepareExit();
+    // Whoever opens another project meanwhile has stored this one.
+    if (isStored && opening === this.#opening) this.closeProject();
+    return isStored;
+  }
+
   /** Writes the open project. It never fails, but says whether it wrote. */
   async saveCurrentProject(): Promise<SaveResult> {
     const id = this.#active?.metadata.id;

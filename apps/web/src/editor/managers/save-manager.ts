@@ -69,10 +69,12 @@ export class SaveManager {
 
   /** Stores everything now and says whether that worked. */
   async flush(): Promise<boolean> {
-    // A save under way may have begun before the newest change.
-    while (this.#saving) await this.#saving;
-    if (!this.#editor.project.getActiveOrNull()) return true;
-    await this.#save();
+    do {
+      // A save under way may have begun before the newest change.
+      while (this.#saving) await this.#saving;
+      if (!this.#editor.project.getActiveOrNull()) return true;
+      await this.#save();
+    } while (this.#isPending && this.#failures === 0);
     return !this.getIsDirty();
   }
 

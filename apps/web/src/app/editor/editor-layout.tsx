@@ -1,0 +1,78 @@
+import { type ReactNode, useState } from 'react';
+import { Group, Panel, Separator } from 'react-resizable-panels';
+import { cn } from '../../lib/cn.ts';
+import { TimelinePanel } from '../../panels/timeline/timeline-panel.tsx';
+import { type PanelSizes, usePanelStore } from './panel-store.ts';
+
+type PanelName = keyof PanelSizes;
+
+const percent = (size: number) => `${size}%`;
+
+interface PlaceProps {
+  name: PanelName;
+  /** Percent of the group. */
+  min: number;
+  max?: number;
+  children: ReactNode;
+}
+
+const Place = ({ name, min, max = 100, children }: PlaceProps) => (
+  <Panel id={name} minSize={percent(min)} maxSize={percent(max)}>
+    {children}
+  </Panel>
+);
+
+const Handle = ({ isVertical = false, label }: { isVertical?: boolean; label: string }) => (
+  <Separator
+    aria-label={label}
+    className={cn('group flex items-center justify-center outline-none', isVertical ? 'h-2' : 'w-2')}
+  >
+    <span
+      className={cn(
+        'rounded-full bg-border transition-colors group-hover:bg-primary/60 group-focus-visible:bg-primary group-data-[separator=active]:bg-primary',
+        isVertical ? 'h-1 w-10' : 'h-10 w-1',
+      )}
+    />
+  </Separator>
+);
+
+const NotYet = ({ children }: { children: ReactNode }) => (
+  <section className="flex size-full items-center justify-center rounded-lg border bg-panel p-4 text-center text-muted-foreground text-sm">
+    {children}
+  </section>
+);
+
+/** The panels, each as large as the user left it. */
+export function EditorLayout() {
+  const { setPanels } = usePanelStore.getState();
+  const [sizes] = useState(() => usePanelStore.getState().panels);
+  const { tools, preview, properties, mainContent, timeline } = sizes;
+  return (
+    <Group
+      orientation="vertical"
+      defaultLayout={{ mainContent, timeline }}
+      onLayoutChanged={setPanels}
+      className="min-h-0 grow px-2 pb-2"
+    >
+      <Place name="mainContent" min={30} max={85}>
+        <Group defaultLayout={{ tools, preview, properties }} onLayoutChanged={setPanels}>
+          <Place name="tools" min={15} max={40}>
+            <NotYet>자산 패널은 아직 만드는 중이에요.</NotYet>
+          </Place>
+          <Handle label="자산 패널 너비" />
+          <Place name="preview" min={30}>
+            <NotYet>미리보기는 아직 만드는 중이에요.</NotYet>
+          </Place>
+          <Handle label="속성 패널 너비" />
+          <Place name="properties" min={15} max={40}>
+            <NotYet>속성 패널은 아직 만드는 중이에요.</NotYet>
+          </Place>
+        </Group>
+      </Place>
+      <Handle isVertical label="타임라인 높이" />
+      <Place name="timeline" min={15} max={70}>
+        <TimelinePanel />
+      </Place>
+    </Group>
+  );
+}

@@ -1,0 +1,55 @@
+import { type ReactNode, useEffect } from 'react';
+import { Link } from 'wouter';
+import { useEditor } from '../../editor/use-editor.ts';
+import { Button } from '../../ui/button.tsx';
+import { Spinner } from '../../ui/spinner.tsx';
+import { ProjectBindings } from './project-bindings.tsx';
+import { useOpenProject } from './use-open-project.ts';
+
+const Waiting = ({ children }: { children: ReactNode }) => (
+  <main className="flex h-dvh flex-col items-center justify-center gap-3 text-muted-foreground text-sm">
+    <Spinner className="size-6" />
+    {children}
+  </main>
+);
+
+const Failure = ({ children }: { children: ReactNode }) => (
+  <main
+    role="alert"
+    className="flex h-dvh flex-col items-center justify-center gap-4 p-6 text-center text-sm"
+  >
+    <p className="max-w-lg text-destructive">{children}</p>
+    <Button variant="outline" asChild>
+      <Link href="/projects">모든 프로젝트</Link>
+    </Button>
+  </main>
+);
+
+/** Opens a project; its children are shown only while one is open. */
+export function EditorProvider({ projectId, children }: { projectId: string; children: ReactNode }) {
+  const { isLoading, error } = useOpenProject(projectId);
+  const isOpen = useEditor(({ project }) => project.getActiveOrNull() !== null);
+  useStoreOnLeaving();
+
+  if (error !== null) return <Failure>{error}</Failure>;
+  if (isLoading) return <Waiting>프로젝트 여는 중…</Waiting>;
+  if (!isOpen) return <Waiting>프로젝트 닫는 중…</Waiting>;
+  return (
+    <>
+      <ProjectBindings />
+      {children}
+    </>
+  );
+}
+
+/** The browser's back button leaves the page without asking: what is open is stored then. */
+function useStoreOnLeaving(): void {
+  const { project, playback } = useEditor();
+  useEffect(
+    () => () => {
+      playback.pause();
+      void project.storeAndClose();
+    },
+    [project, playback],
+  );
+}

@@ -1,0 +1,30 @@
+import { useEffect } from 'react';
+import { listenForShortcuts } from '../../actions/key-listener.ts';
+import { useEditor } from '../../editor/use-editor.ts';
+import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
+import { useEditorActions } from './use-editor-actions.ts';
+import { useEditorSelectionScope } from './use-editor-selection-scope.ts';
+
+/** What works in the background while a project is open. */
+export function ProjectBindings() {
+  const { command, clipboard, save } = useEditor();
+  const isRippleEnabled = useTimelineStore((state) => state.rippleEditingEnabled);
+
+  useEffect(() => {
+    command.isRippleEnabled = isRippleEnabled;
+  }, [command, isRippleEnabled]);
+
+  useEffect(() => listenForShortcuts({ canPaste: () => clipboard.hasEntry() }), [clipboard]);
+
+  useEffect(() => {
+    const ask = (event: BeforeUnloadEvent) => {
+      if (save.getIsDirty()) event.preventDefault();
+    };
+    window.addEventListener('beforeunload', ask);
+    return () => window.removeEventListener('beforeunload', ask);
+  }, [save]);
+
+  useEditorActions();
+  useEditorSelectionScope();
+  return null;
+}
