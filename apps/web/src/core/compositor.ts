@@ -3,7 +3,6 @@ import { CanvasCompositor } from './canvas-compositor.ts';
 import type { Compositor, FrameTime, Pixels, Size, TextureUpload } from './compositor-types.ts';
 import type { EffectPass, FrameDescriptor } from './frame.ts';
 import { GpuCompositor } from './gpu/compositor.ts';
-import { fastestTransfer } from './gpu/transfer.ts';
 
 export interface ProfileEntry {
   readonly name: string;
@@ -42,9 +41,10 @@ function create(): Compositor {
 
 /** Starts the GPU; fails on a machine without one, where frames are then drawn on a plain canvas. */
 export async function initializeGpu(): Promise<void> {
-  const gpu = compositor instanceof GpuCompositor ? compositor : new GpuCompositor(onRestored);
+  if (compositor instanceof GpuCompositor) return;
+  const gpu = new GpuCompositor(onRestored);
+  await gpu.chooseTransfer();
   compositor ??= gpu;
-  gpu.transfer = await fastestTransfer();
 }
 
 export function initCompositor(width: number, height: number): void {

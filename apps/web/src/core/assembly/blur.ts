@@ -84,12 +84,13 @@ export function blurPixels(width: i32, height: i32, sigmaX: f32, sigmaY: f32): v
 }
 
 /**
- * Strong blurs run on a smaller picture: how many times smaller along one axis. What remains to be blurred there is
- * between 2.5 and 5 pixels wide, so that nobody sees the coarser grid.
+ * Blurs run on a smaller picture where nobody sees its coarser grid: how many times smaller along one axis. Two by two
+ * pixels pass for one early; larger steps need a blur that is wider than they are.
  */
 export function blurReduction(sigma: f64): f64 {
-  let factor: f64 = 1;
-  while (sigma >= 5 * factor) factor *= 2;
+  if (sigma < 1.6) return 1;
+  let factor: f64 = 2;
+  while (sigma >= 2.6 * factor) factor *= 2;
   return factor;
 }
 

@@ -5,7 +5,7 @@ import { GpuDevice } from './device.ts';
 import { FramePainter } from './painter.ts';
 import { type Target, targetOf } from './targets.ts';
 import { isOpaque, TextureStore } from './textures.ts';
-import { AS_BYTES, pixelsOf, type Transfer } from './transfer.ts';
+import { AS_BYTES, fastestTransfer, pixelsOf, type Transfer } from './transfer.ts';
 
 /** All that goes with a GPU context when it is lost. */
 function createStage(gl: WebGL2RenderingContext) {
@@ -16,8 +16,8 @@ function createStage(gl: WebGL2RenderingContext) {
 
 export class GpuCompositor implements Compositor {
   readonly canvas = document.createElement('canvas');
-  transfer: Transfer = AS_BYTES;
   readonly #gl: WebGL2RenderingContext;
+  #transfer: Transfer = AS_BYTES;
   #stage: ReturnType<typeof createStage>;
   /** Where frames for an encoder are drawn, and the last of them. */
   #target: Target | null = null;
@@ -42,6 +42,11 @@ export class GpuCompositor implements Compositor {
     });
   }
 
+  /** To be called before anything is drawn. */
+  async chooseTransfer(): Promise<void> {
+    this.#transfer = await fastestTransfer(this.#gl);
+  }
+
   resize({ width, height }: Size): void {
     this.canvas.width = width;
     this.canvas.height = height;
@@ -50,7 +55,7 @@ export class GpuCompositor implements Compositor {
   prepare(picture: VideoFrame): Promise<Pixels> | null {
     const { width = 0, height = 0 } = picture.visibleRect ?? {};
     const fits = Math.max(width, height) <= this.#stage.device.largestTexture;
-    return this.transfer.picturesAsBytes && fits && isOpaque(picture) ? pixelsOf(picture) : null;
+    return this.#transfer.picturesAsBytes && fits && isOpaque(picture) ? pixelsOf(picture) : null;
   }
 
   upload(texture: TextureUpload): void {
@@ -68,12 +73,12 @@ export class GpuCompositor implements Compositor {
   }
 
   canPass(picture: VideoFrame): boolean {
-    return this.transfer.framesAsBytes && hasFilmColors(picture);
+    return this.#transfer.framesAsBytes && hasFilmColors(picture);
   }
 
   capture(frame: FrameDescriptor | null, time: FrameTime): VideoFrame {
     this.#failWhenLost();
-    if (this.transfer.framesAsBytes) {
+    if (this.#transfer.framesAsBytes) {
       if (frame) this.#read(frame);
       return frameFromBytes(this.#captured.data, this.#captured, time);
     }

@@ -21,7 +21,7 @@ export class GpuDevice {
   readonly largestTexture: number;
   /** Stands in where no mask is wanted. */
   readonly white: WebGLTexture;
-  readonly #programs: Record<ProgramName, Program>;
+  readonly #program: (name: ProgramName) => Program;
   readonly #mixing: Readonly<Record<Exclude<Mixing, 'replace'>, readonly [number, number]>>;
   readonly #smooth: WebGLSampler;
   readonly #exact: WebGLSampler;
@@ -29,7 +29,7 @@ export class GpuDevice {
   constructor(gl: WebGL2RenderingContext) {
     this.gl = gl;
     this.largestTexture = gl.getParameter(gl.MAX_TEXTURE_SIZE);
-    this.#programs = compilePrograms(gl);
+    this.#program = compilePrograms(gl);
     this.#mixing = {
       normal: [gl.ONE, gl.ONE_MINUS_SRC_ALPHA],
       multiply: [gl.DST_COLOR, gl.ONE_MINUS_SRC_ALPHA],
@@ -47,7 +47,7 @@ export class GpuDevice {
     const { gl } = this;
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null);
     gl.viewport(0, 0, target?.width ?? gl.drawingBufferWidth, target?.height ?? gl.drawingBufferHeight);
-    const { program: compiled, setters } = this.#programs[program];
+    const { program: compiled, setters } = this.#program(program);
     gl.useProgram(compiled);
     for (const [name, value] of Object.entries(uniforms)) setters[name]?.(value);
     for (const [name, texture] of Object.entries(textures)) {

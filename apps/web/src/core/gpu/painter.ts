@@ -1,8 +1,8 @@
-import { BLEND_MODES, type FrameDescriptor, type LayerItem } from '../frame.ts';
+import type { FrameDescriptor, LayerItem } from '../frame.ts';
 import { type PlannedDrawing, planFrame } from '../frame-plan.ts';
 import type { GpuDevice, Mixing } from './device.ts';
 import { PreparedPicture } from './picture.ts';
-import type { Uniforms } from './programs.ts';
+import type { FormulaMode, Uniforms } from './programs.ts';
 import { type Target, targetOf } from './targets.ts';
 import type { TextureStore } from './textures.ts';
 
@@ -81,10 +81,11 @@ export class FramePainter {
     const shaped = drawing.softEdges !== 0 || mask !== null;
     const hidesBelow = texture.opaque && opacity >= 1 && blendMode === 'normal' && !shaped;
     const mixing = hidesBelow ? 'replace' : fixedMixing(drawing.item, frame);
+    const mixer = mixing ? 'fixed' : (blendMode as FormulaMode);
     const backdropOrigin = [drawing.boxLeft, drawing.boxTop];
     if (!target) backdropOrigin[1] = frame.height - drawing.boxTop - drawing.boxHeight;
     this.#device.run({
-      program: !mixing ? 'blended' : shaped ? 'shaped' : 'plain',
+      program: shaped ? `${mixer} shaped` : mixer,
       target,
       mixing: mixing ?? 'replace',
       exact: drawing.exact !== 0,
@@ -97,7 +98,6 @@ export class FramePainter {
         ...placeOf(drawing, frame, target),
         opacity,
         inverted: Number(mask?.inverted ?? false),
-        mode: BLEND_MODES.indexOf(blendMode),
         backdropOrigin,
       },
     });
@@ -109,7 +109,7 @@ export class FramePainter {
     const below = this.#copyBelow({ boxWidth: width, boxHeight: height }, [0, 0], frame, target);
     const picture = this.#belowPrepared.make({ target: below, upsideDown: !target }, drawing.picture);
     this.#device.run({
-      program: 'plain',
+      program: 'fixed',
       target,
       textures: { picture },
       uniforms: { ...placeOf(drawing, frame, target), opacity: 1 },

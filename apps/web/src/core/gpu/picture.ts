@@ -63,12 +63,13 @@ export class PreparedPicture {
 
   #blur(source: Target, sigma: number, pixel: readonly [number, number]): Target {
     const target = targetOf(this.#device.gl, this.#back, source.width, source.height);
-    const { centre, pairs, values } = blurKernel(sigma);
+    const kernel = blurKernel(sigma);
     this.#device.run({
       program: 'blur',
       target,
       textures: { picture: source.texture },
-      uniforms: { pixel, centre, pairs, kernel: values },
+      exact: true,
+      uniforms: { pixel, kernel, radius: kernel.length - 1 },
     });
     this.#front = target;
     this.#back = source;

@@ -1,4 +1,4 @@
-import { BLEND_MODES } from '../frame.ts';
+import type { BlendMode } from '../frame.ts';
 
 /** Places the unit square of a picture on the frame. `growth` widens it so that half covered pixels are drawn too. */
 const PLACED = `#version 300 es
@@ -12,39 +12,37 @@ void main() {
   gl_Position = vec4(onFrame.x * 2.0 - 1.0, (onFrame.y * 2.0 - 1.0) * up, 0, 1);
 }`;
 
-const PLAIN = `#version 300 es
-precision highp float;
-uniform sampler2D picture;
-uniform float opacity;
-in vec2 onPicture;
-out vec4 color;
-void main() {
-  color = texture(picture, onPicture) * opacity;
-}`;
+/** How much of a pixel the picture covers and the mask shows. */
+const SHOWN = `
+  vec2 covered = clamp(onPicture * size + 0.5, 0.0, 1.0) - clamp((onPicture - 1.0) * size + 0.5, 0.0, 1.0);
+  float shown = covered.x * covered.y * abs(inverted - texture(mask, onFrame).r) * opacity;`;
 
 /** Colours are premultiplied everywhere but inside blend(). */
-const shaped = (blending: string, result: string) => `#version 300 es
+const layer = ({
+  isShaped,
+  declarations = '',
+  result = '',
+}: {
+  isShaped: boolean;
+  declarations?: string;
+  result?: string;
+}) => `#version 300 es
 precision highp float;
 uniform sampler2D picture, mask;
 uniform float opacity, inverted;
 uniform vec2 size;
 in vec2 onPicture, onFrame;
 out vec4 color;
-${blending}
+${declarations}
 void main() {
-  vec2 covered = clamp(onPicture * size + 0.5, 0.0, 1.0) - clamp((onPicture - 1.0) * size + 0.5, 0.0, 1.0);
-  float shown = covered.x * covered.y * abs(inverted - texture(mask, onFrame).r) * opacity;
+  ${isShaped ? SHOWN : 'float shown = opacity;'}
   color = texture(picture, onPicture) * shown;
   ${result}
 }`;
 
-const mode = (name: (typeof BLEND_MODES)[number]) => BLEND_MODES.indexOf(name);
-
-/** The formulas of the CSS compositing standard, for those modes that the GPU's own blending does not know. */
 const BLENDING = `
 uniform sampler2D backdrop;
 uniform ivec2 backdropOrigin;
-uniform int mode;
 
 float luminosity(vec3 c) { return dot(c, vec3(0.3, 0.59, 0.11)); }
 float saturation(vec3 c) { return max(c.r, max(c.g, c.b)) - min(c.r, min(c.g, c.b)); }
@@ -74,26 +72,31 @@ vec3 burn(vec3 b, vec3 s) {
   vec3 result = 1.0 - min(vec3(1), (1.0 - b) / max(s, 1e-6));
   return mix(result, vec3(1), vec3(equal(b, vec3(1))));
 }
-/** b lies below, s above. */
-vec3 blend(vec3 b, vec3 s) {
-  switch (mode) {
-    case ${mode('multiply')}: return b * s;
-    case ${mode('darken')}: return min(b, s);
-    case ${mode('lighten')}: return max(b, s);
-    case ${mode('color-dodge')}: return dodge(b, s);
-    case ${mode('color-burn')}: return burn(b, s);
-    case ${mode('overlay')}: return hardLight(s, b);
-    case ${mode('hard-light')}: return hardLight(b, s);
-    case ${mode('soft-light')}: return softLight(b, s);
-    case ${mode('difference')}: return abs(b - s);
-    case ${mode('exclusion')}: return b + s - 2.0 * b * s;
-    case ${mode('hue')}: return withLuminosity(withSaturation(s, saturation(b)), luminosity(b));
-    case ${mode('saturation')}: return withLuminosity(withSaturation(b, saturation(s)), luminosity(b));
-    case ${mode('color')}: return withLuminosity(s, luminosity(b));
-    case ${mode('luminosity')}: return withLuminosity(b, luminosity(s));
-  }
-  return s;
-}`;
+vec3 blend(vec3 b, vec3 s) { return `;
+
+/**
+ * The formulas of the CSS compositing standard for the colour b below and s above. Each mode has a program of its own:
+ * a processor that stands in for the GPU would work out all branches of a common one, which takes ten times as long.
+ */
+const FORMULAS = {
+  // Only for a backdrop with clear parts; the GPU does these by itself otherwise.
+  multiply: 'b * s',
+  darken: 'min(b, s)',
+  lighten: 'max(b, s)',
+  'color-dodge': 'dodge(b, s)',
+  'color-burn': 'burn(b, s)',
+  overlay: 'hardLight(s, b)',
+  'hard-light': 'hardLight(b, s)',
+  'soft-light': 'softLight(b, s)',
+  difference: 'abs(b - s)',
+  exclusion: 'b + s - 2.0 * b * s',
+  hue: 'withLuminosity(withSaturation(s, saturation(b)), luminosity(b))',
+  saturation: 'withLuminosity(withSaturation(b, saturation(s)), luminosity(b))',
+  color: 'withLuminosity(s, luminosity(b))',
+  luminosity: 'withLuminosity(b, luminosity(s))',
+} as const satisfies Partial<Record<BlendMode, string>>;
+
+export type FormulaMode = keyof typeof FORMULAS;
 
 const BLENDED = `
   vec4 below = texelFetch(backdrop, ivec2(gl_FragCoord.xy) - backdropOrigin, 0);
@@ -134,32 +137,44 @@ const BLUR = `#version 300 es
 precision highp float;
 uniform sampler2D picture;
 uniform vec2 pixel;
-uniform float centre;
-uniform int pairs;
-uniform vec2 kernel[8];
+uniform int radius;
+uniform float kernel[8];
 in vec2 onPicture;
 out vec4 color;
 void main() {
-  color = texture(picture, onPicture) * centre;
-  for (int i = 0; i < pairs; i++) {
-    vec2 away = pixel * kernel[i].x;
-    color += (texture(picture, onPicture - away) + texture(picture, onPicture + away)) * kernel[i].y;
+  color = texture(picture, onPicture) * kernel[0];
+  for (int i = 1; i <= radius; i++) {
+    vec2 away = pixel * float(i);
+    color += (texture(picture, onPicture - away) + texture(picture, onPicture + away)) * kernel[i];
   }
 }`;
 
-const SOURCES = {
-  /** A picture whose edges lie on pixels. */
-  plain: [PLACED, PLAIN],
-  /** Soft edges and a mask. */
-  shaped: [PLACED, shaped('', '')],
-  /** The same, mixed with a copy of what lies below. */
-  blended: [PLACED, shaped(BLENDING, BLENDED)],
+/** What mixes by itself, and the modes that read what lies below. */
+const MIXERS = {
+  fixed: {},
+  ...Object.fromEntries(
+    Object.entries(FORMULAS).map(([mode, formula]) => [
+      mode,
+      { declarations: `${BLENDING}${formula}; }`, result: BLENDED },
+    ]),
+  ),
+};
+
+/** Layers with soft edges or a mask are "shaped"; the others need half the time. */
+const SOURCES: Readonly<Record<string, readonly [vertex: string, fragment: string]>> = {
   shrink: [WHOLE, SHRINK],
   blur: [WHOLE, BLUR],
-} as const;
+  ...Object.fromEntries(
+    Object.entries(MIXERS).flatMap(([mixer, parts]) => [
+      [mixer, [PLACED, layer({ isShaped: false, ...parts })] as const],
+      [`${mixer} shaped`, [PLACED, layer({ isShaped: true, ...parts })] as const],
+    ]),
+  ),
+};
 
-export type ProgramName = keyof typeof SOURCES;
-export type Uniforms = Readonly<Record<string, number | readonly number[] | Float32Array>>;
+type Mixer = 'fixed' | FormulaMode;
+export type ProgramName = 'shrink' | 'blur' | Mixer | `${Mixer} shaped`;
+export type Uniforms = Readonly<Record<string, number | readonly number[]>>;
 
 export interface Program {
   readonly program: WebGLProgram;
@@ -169,10 +184,16 @@ export interface Program {
 /** Texture units by the name of their sampler. */
 export const UNITS = { picture: 0, mask: 1, backdrop: 2 } as const;
 
-function setterOf(gl: WebGL2RenderingContext, type: number, location: WebGLUniformLocation) {
+function setterOf(
+  gl: WebGL2RenderingContext,
+  { type, size }: WebGLActiveInfo,
+  location: WebGLUniformLocation,
+) {
   switch (type) {
     case gl.FLOAT:
-      return (value: Uniforms[string]) => gl.uniform1f(location, value as number);
+      return size > 1
+        ? (value: Uniforms[string]) => gl.uniform1fv(location, value as number[])
+        : (value: Uniforms[string]) => gl.uniform1f(location, value as number);
     case gl.INT:
       return (value: Uniforms[string]) => gl.uniform1i(location, value as number);
     case gl.INT_VEC2:
@@ -182,39 +203,48 @@ function setterOf(gl: WebGL2RenderingContext, type: number, location: WebGLUnifo
   }
 }
 
-function finish(gl: WebGL2RenderingContext, program: WebGLProgram): Program {
+/** Waits for the compiler, if it is still at it. */
+function finish(gl: WebGL2RenderingContext, name: string, program: WebGLProgram): Program {
+  if (!gl.getProgramParameter(program, gl.LINK_STATUS)) {
+    const logs = gl.getAttachedShaders(program)?.map((shader) => gl.getShaderInfoLog(shader)) ?? [];
+    throw new Error(
+      `The GPU refused the shader "${name}": ${logs.join(' ')}${gl.getProgramInfoLog(program)}`,
+    );
+  }
   gl.useProgram(program);
   const setters: Record<string, (value: Uniforms[string]) => void> = {};
   const count = gl.getProgramParameter(program, gl.ACTIVE_UNIFORMS) as number;
   for (let index = 0; index < count; index++) {
-    const { name, type } = gl.getActiveUniform(program, index) as WebGLActiveInfo;
-    const location = gl.getUniformLocation(program, name) as WebGLUniformLocation;
-    if (type === gl.SAMPLER_2D) gl.uniform1i(location, UNITS[name as keyof typeof UNITS]);
-    else setters[name.replace('[0]', '')] = setterOf(gl, type, location);
+    const info = gl.getActiveUniform(program, index) as WebGLActiveInfo;
+    const location = gl.getUniformLocation(program, info.name) as WebGLUniformLocation;
+    if (info.type === gl.SAMPLER_2D) gl.uniform1i(location, UNITS[info.name as keyof typeof UNITS]);
+    else setters[info.name.replace('[0]', '')] = setterOf(gl, info, location);
   }
   return { program, setters };
 }
 
-/** Starts all compilations before it waits for the first, so that the driver can do them side by side. */
-export function compilePrograms(gl: WebGL2RenderingContext): Record<ProgramName, Program> {
-  const started = Object.entries(SOURCES).map(([name, sources]) => {
-    const program = gl.createProgram();
-    const shaders = sources.map((source, index) => {
-      const shader = gl.createShader(index ? gl.FRAGMENT_SHADER : gl.VERTEX_SHADER) as WebGLShader;
-      gl.shaderSource(shader, source);
-      gl.compileShader(shader);
-      gl.attachShader(program, shader);
-      return shader;
-    });
-    gl.linkProgram(program);
-    return { name, program, shaders };
+function start(gl: WebGL2RenderingContext, name: string): WebGLProgram {
+  const program = gl.createProgram();
+  SOURCES[name]?.forEach((source, index) => {
+    const shader = gl.createShader(index ? gl.FRAGMENT_SHADER : gl.VERTEX_SHADER) as WebGLShader;
+    gl.shaderSource(shader, source);
+    gl.compileShader(shader);
+    gl.attachShader(program, shader);
   });
-  const finished = started.map(({ name, program, shaders }) => {
-    if (!gl.getProgramParameter(program, gl.LINK_STATUS)) {
-      const logs = [...shaders.map((shader) => gl.getShaderInfoLog(shader)), gl.getProgramInfoLog(program)];
-      throw new Error(`The GPU refused the shader "${name}": ${logs.filter(Boolean).join(' ')}`);
-    }
-    return [name, finish(gl, program)];
-  });
-  return Object.fromEntries(finished);
+  gl.linkProgram(program);
+  return program;
+}
+
+/** Nearly every frame needs one of these. */
+const COMMON: readonly ProgramName[] = ['fixed', 'fixed shaped', 'shrink', 'blur'];
+
+/** Starts the common programs side by side, and each other one when it is first asked for. */
+export function compilePrograms(gl: WebGL2RenderingContext): (name: ProgramName) => Program {
+  const started = new Map(COMMON.map((name) => [name, start(gl, name)]));
+  const finished = new Map<ProgramName, Program>();
+  return (name) => {
+    const program = finished.get(name) ?? finish(gl, name, started.get(name) ?? start(gl, name));
+    finished.set(name, program);
+    return program;
+  };
 }

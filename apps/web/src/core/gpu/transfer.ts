@@ -1,5 +1,6 @@
 import type { Pixels, Size } from '../compositor-types.ts';
 import { frameFromBytes } from '../film-frame.ts';
+import { createTexture } from './targets.ts';
 
 /**
  * How pictures get onto the GPU and finished frames off it. With a real GPU the browser hands them over at once; where
@@ -45,41 +46,38 @@ async function timeOf(work: () => unknown): Promise<number> {
   return best;
 }
 
-/** Moves one picture each way, on a canvas of its own that goes again. */
-export async function fastestTransfer(): Promise<Transfer> {
+/** Moves a picture each way over a canvas that nobody looks at yet. */
+export async function fastestTransfer(gl: WebGL2RenderingContext): Promise<Transfer> {
   const { width, height } = TRIAL;
-  const canvas = new OffscreenCanvas(width, height);
-  const gl = canvas.getContext('webgl2', { antialias: false, depth: false });
-  if (!gl) return AS_BYTES;
+  const { canvas, TEXTURE_2D, RGBA, UNSIGNED_BYTE } = gl;
+  Object.assign(canvas, TRIAL);
   const bytes = new Uint8Array(width * height * 4);
-  const finish = () => gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+  const draw = () => gl.clear(gl.COLOR_BUFFER_BIT);
   const frame = () => {
-    gl.clear(gl.COLOR_BUFFER_BIT);
+    draw();
     return new VideoFrame(canvas, { timestamp: 0 });
   };
   const handedOver = await timeOf(() => frame().close());
   const readBack = await timeOf(() => {
-    gl.clear(gl.COLOR_BUFFER_BIT);
-    gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+    draw();
+    gl.readPixels(0, 0, width, height, RGBA, UNSIGNED_BYTE, bytes);
     frameFromBytes(bytes, TRIAL, { timestamp: 0, duration: 0 }).close();
   });
 
-  gl.bindTexture(gl.TEXTURE_2D, gl.createTexture());
-  gl.texStorage2D(gl.TEXTURE_2D, 1, gl.RGBA8, width, height);
+  const texture = createTexture(gl, width, height);
+  const place = [TEXTURE_2D, 0, 0, 0, width, height, RGBA, UNSIGNED_BYTE] as const;
+  const finish = () => gl.readPixels(0, 0, 1, 1, RGBA, UNSIGNED_BYTE, bytes);
   const picture = frame();
-  const upload = (source: VideoFrame | Uint8Array) => {
-    const { TEXTURE_2D, RGBA, UNSIGNED_BYTE } = gl;
-    if (source instanceof VideoFrame)
-      gl.texSubImage2D(TEXTURE_2D, 0, 0, 0, width, height, RGBA, UNSIGNED_BYTE, source);
-    else gl.texSubImage2D(TEXTURE_2D, 0, 0, 0, width, height, RGBA, UNSIGNED_BYTE, source);
+  const uploaded = await timeOf(() => {
+    gl.texSubImage2D(...place, picture);
     finish();
-  };
-  const uploaded = await timeOf(() => upload(picture));
+  });
   const copied = await timeOf(async () => {
     await picture.copyTo(bytes, { format: 'RGBA' });
-    upload(bytes);
+    gl.texSubImage2D(...place, bytes);
+    finish();
   });
   picture.close();
-  gl.getExtension('WEBGL_lose_context')?.loseContext();
+  gl.deleteTexture(texture);
   return { picturesAsBytes: copied < uploaded, framesAsBytes: readBack < handedOver + COLOR_PENALTY_MS };
 }
