@@ -89,19 +89,26 @@ export async function filmFile(input: {
   codec?: VideoCodec;
   sound?: AudioBuffer;
   keyFrameInterval?: number;
+  /** Keeps what is transparent in the drawing. */
+  alpha?: boolean;
   /** Seconds at which each frame begins, where they are not evenly spaced. */
   timestamps?: readonly number[];
   draw?: (context: OffscreenCanvasRenderingContext2D, frame: number) => void;
 }): Promise<File> {
   const { frames, fps = 30, width = 320, height = 180, codec = 'avc', sound, keyFrameInterval } = input;
-  const { timestamps, draw = drawNumber } = input;
+  const { timestamps, draw = drawNumber, alpha = false } = input;
   const isMp4 = codec === 'avc';
   const format = isMp4 ? new Mp4OutputFormat() : new WebMOutputFormat();
   const output = new Output({ format, target: new BufferTarget() });
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d');
   if (!context) throw new Error('No 2D context');
-  const picture = new CanvasSource(canvas, { codec, quality: new Quality('high'), keyFrameInterval });
+  const picture = new CanvasSource(canvas, {
+    codec,
+    quality: new Quality('high'),
+    keyFrameInterval,
+    alpha: alpha ? 'keep' : 'discard',
+  });
   output.addVideoTrack(picture, timestamps ? {} : { frameRate: fps });
   const audio = sound && new AudioBufferSource({ codec: 'opus', quality: new Quality('high') });
   if (audio) output.addAudioTrack(audio);

@@ -113,6 +113,26 @@ describe('a film made of a scene', () => {
     expect([frames.length, width, height, codecs[0]]).toEqual(expected);
   });
 
+  it('lets a transparent film show what lies below', async () => {
+    const file = await filmFile({
+      ...SIZE,
+      frames: 2,
+      codec: 'vp9',
+      alpha: true,
+      draw: (context) => context.clearRect(0, 0, 320, 180),
+    });
+    const above = [clip('video', [0, 0.05], {}, { mediaId: 'glass', id: 'glass' })];
+    const below = [clip('video', [0, 1], {}, { mediaId: 'film', trimStart: SECOND })];
+    const tracks = sceneTracks(below, above);
+    const result = await exportTracks({
+      tracks,
+      duration: 0.05 * SECOND,
+      mediaAssets: [film, mediaAsset('glass', file)],
+    });
+    if (!result.success) throw new Error('failed');
+    expect((await inspect(result.buffer)).frames.map(({ number }) => number)).toEqual([30]);
+  });
+
   it.each([
     ['at once', () => true],
     ['during the mix', (progress: number) => progress >= 0.05],
