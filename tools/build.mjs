@@ -1,4 +1,4 @@
-/** Builds every part, then lays the editor into the application's resources. */
+/** Builds every part, or the folders named, and lays the editor into the application's resources. */
 import { cpSync, existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -9,15 +9,20 @@ const LOCK = 'node_modules/.building';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 await takeTurn();
-const workspaces = ['apps/web', 'frontend', 'service', 'desktop'];
+const named = process.argv.slice(2);
+const folders = named.length > 0 ? named : ['apps/web', 'frontend', 'service', 'desktop'];
 await Promise.all(
-  workspaces.map((folder) => build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn' })),
+  folders.map((folder) => build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn' })),
 );
-// Put in place at once: an application that runs meanwhile never finds half an editor.
-cpSync('apps/web/out', `${EDITOR}.new`, { recursive: true });
-if (existsSync(EDITOR)) renameSync(EDITOR, `${EDITOR}.old`);
-renameSync(`${EDITOR}.new`, EDITOR);
-rmSync(`${EDITOR}.old`, { recursive: true, force: true });
+if (folders.includes('apps/web')) layEditor();
+
+/** Puts it in place at once: an application that runs meanwhile never finds half an editor. */
+function layEditor() {
+  cpSync('apps/web/out', `${EDITOR}.new`, { recursive: true });
+  if (existsSync(EDITOR)) renameSync(EDITOR, `${EDITOR}.old`);
+  renameSync(`${EDITOR}.new`, EDITOR);
+  rmSync(`${EDITOR}.old`, { recursive: true, force: true });
+}
 
 /** Two builds at once would empty each other's folders. */
 async function takeTurn() {

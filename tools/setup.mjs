@@ -47,7 +47,8 @@ export function installDesktop() {
   if (!process.env.DISPLAY) return;
   const programs = { zenity: 'zenity', yad: 'yad', 'xdg-open': 'xdg-utils', xprop: 'x11-utils' };
   const missing = Object.keys(programs).filter((name) => !findProgram(name));
-  if (missing.length > 0) installFromDebian(...missing.map((name) => programs[name]), 'fonts-nanum');
+  if (missing.length > 0)
+    installFromDebian(...missing.map((name) => programs[name]), 'fonts-nanum', 'fonts-noto-color-emoji');
 }
 
 /** Only where that needs no password. */

@@ -8,6 +8,7 @@ import { type Browser, startBrowser } from './browser.ts';
 import { fetchWithCookies } from './cookies.ts';
 import { dialogs } from './dialogs.ts';
 import type { Session } from './pipe.ts';
+import { writeFirstPreferences } from './preferences.ts';
 import { registerScheme } from './scheme.ts';
 import { becomeSingleInstance } from './single-instance.ts';
 import { createTray } from './tray.ts';
@@ -30,11 +31,11 @@ export function chromiumRuntime({
 }: ChromiumOptions): DesktopRuntime {
   const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
   const isRoot = process.getuid?.() === 0;
+  const profile = join(userDataPath, 'browser');
   const flags = [
-    `--user-data-dir=${join(userDataPath, 'browser')}`,
+    `--user-data-dir=${profile}`,
     '--no-first-run',
     '--disable-background-networking',
-    '--disable-features=Translate',
     '--password-store=basic',
     '--enable-unsafe-swiftshader', // WebGL2 where there is no GPU
     // A hidden window goes on with what its user has started.
@@ -55,6 +56,7 @@ export function chromiumRuntime({
   /** Started anew when Chromium has ended by itself: its windows are lost, the application lives on. */
   function runningBrowser(): Browser {
     if (browser) return browser;
+    writeFirstPreferences(profile);
     const started = startBrowser({
       program,
       flags,

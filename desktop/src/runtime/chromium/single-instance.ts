@@ -2,10 +2,10 @@ import { createHash } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
-import { json as readJson } from 'node:stream/consumers';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const RETRY_MS = 50;
+const PATIENCE_MS = 20_000;
 
 /**
  * Whether this process is the one instance of `folder`; if not, the one that is has got `argv`. The lock is a socket name
@@ -19,18 +19,24 @@ export async function becomeSingleInstance(
 ): Promise<boolean> {
   const name = createHash('sha256').update(`${process.getuid?.()} ${folder}`).digest('hex').slice(0, 32);
   const door = join(folder, 'instance');
-  for (;;) {
+  for (let waited = 0; waited < PATIENCE_MS; waited += RETRY_MS) {
     const lock = await listen(
       createServer((socket) => socket.destroy()),
       `\0tavo-labs-${name}`,
     );
     if (lock) {
       rmSync(door, { force: true });
-      const server = createServer({ allowHalfOpen: true }, async (socket) => {
-        socket.on('error', () => {});
-        const args = await readJson(socket).catch(() => undefined);
-        socket.end('ok');
-        if (Array.isArray(args)) startedAgain(args.map(String));
+      const server = createServer({ allowHalfOpen: true }, (socket) => {
+        let text = '';
+        socket.setEncoding('utf8');
+        socket.on('error', () => {}); // the other start has ended meanwhile
+        socket.on('data', (part) => {
+          text += part;
+        });
+        socket.on('end', () => {
+          socket.end('ok');
+          startedAgain(JSON.parse(text));
+        });
       });
       await listen(server, door);
       return true;
@@ -38,6 +44,7 @@ export async function becomeSingleInstance(
     if (await handOver(door, argv)) return false;
     await wait(RETRY_MS); // the owner is just starting or ending
   }
+  throw new Error('TAVO LABS is already running, but does not answer.');
 }
 
 function listen(server: Server, path: string): Promise<boolean> {
