@@ -1,7 +1,7 @@
 import { type CanvasSurface, createCanvasSurface } from '../lib/canvas-surface.ts';
 import { blurPicture, combinedBlur, featherBlur } from './blur.ts';
 import type { Compositor, FrameTime, Size, TextureUpload } from './compositor-types.ts';
-import { frameFromBytes, hasFilmColors } from './film-frame.ts';
+import { canJoinFilm, frameFromBytes } from './film-frame.ts';
 import type { BlendMode, FrameDescriptor, LayerItem, LayerMask, LayerTransform } from './frame.ts';
 
 const OPERATIONS: Partial<Record<BlendMode, GlobalCompositeOperation>> = {
@@ -71,7 +71,7 @@ export class CanvasCompositor implements Compositor {
   }
 
   canPass(picture: VideoFrame): boolean {
-    return hasFilmColors(picture);
+    return canJoinFilm(picture);
   }
 
   capture(frame: FrameDescriptor | null, time: FrameTime): VideoFrame {

@@ -19,10 +19,14 @@ export const frameFromBytes = (
     ...time,
   });
 
-/** Whether a decoded picture can stand beside such frames in one film: opaque, and without a jump in its colours. */
-export const hasFilmColors = ({ format, colorSpace }: VideoFrame): boolean =>
-  !format?.includes('A') &&
+/** Film formats with transparent parts have an "A" in their name; pictures that stay on the GPU have no format. */
+export const isOpaque = ({ format }: VideoFrame): boolean => !format?.includes('A');
+
+const hasFilmColors = ({ colorSpace }: VideoFrame) =>
   colorSpace.matrix === 'bt709' &&
   colorSpace.primaries === FILM_COLORS.primaries &&
   colorSpace.transfer === FILM_COLORS.transfer &&
   colorSpace.fullRange === FILM_COLORS.fullRange;
+
+/** Whether a decoded picture can stand beside such frames in one film: opaque, and without a jump in its colours. */
+export const canJoinFilm = (picture: VideoFrame): boolean => isOpaque(picture) && hasFilmColors(picture);

@@ -64,10 +64,10 @@ test('a strong blur runs on fewer pixels, and only where it can be seen', () => 
       ],
     ],
   });
-  expect(plan([layer('film', blur(4))])[0]?.picture).toMatchObject({ width: 1920, sigmaX: 4 });
-  expect(plan([layer('film', blur(16))])[0]?.picture).toMatchObject({ width: 480, height: 270 });
+  expect(plan([layer('film', blur(1))])[0]?.picture).toMatchObject({ width: 1920, sigmaX: 1 });
+  expect(plan([layer('film', blur(16))])[0]?.picture).toMatchObject({ width: 240, height: 135 });
   const title = { left: 0.25, top: 0.5, right: 0.5, bottom: 0.75 };
-  expect(plan([layer('title', blur(4))], { part: title })[0]?.picture).toMatchObject({ width: 480 + 24 });
+  expect(plan([layer('title', blur(1))], { part: title })[0]?.picture).toMatchObject({ width: 480 + 6 });
   const huge = { ...place({ width: 19_200, height: 10_800 }), ...blur(4) };
   expect(plan([layer('film', huge)])[0]?.picture?.width).toBeLessThan(2000);
 });

@@ -1,10 +1,10 @@
 import type { Compositor, FrameTime, Pixels, Size, TextureUpload } from '../compositor-types.ts';
-import { frameFromBytes, hasFilmColors } from '../film-frame.ts';
+import { canJoinFilm, frameFromBytes, isOpaque } from '../film-frame.ts';
 import type { FrameDescriptor } from '../frame.ts';
 import { GpuDevice } from './device.ts';
 import { FramePainter } from './painter.ts';
 import { type Target, targetOf } from './targets.ts';
-import { isOpaque, TextureStore } from './textures.ts';
+import { TextureStore } from './textures.ts';
 import { AS_BYTES, fastestTransfer, pixelsOf, type Transfer } from './transfer.ts';
 
 /** All that goes with a GPU context when it is lost. */
@@ -55,7 +55,8 @@ export class GpuCompositor implements Compositor {
   prepare(picture: VideoFrame): Promise<Pixels> | null {
     const { width = 0, height = 0 } = picture.visibleRect ?? {};
     const fits = Math.max(width, height) <= this.#stage.device.largestTexture;
-    return this.#transfer.picturesAsBytes && fits && isOpaque(picture) ? pixelsOf(picture) : null;
+    const hasBytes = picture.format !== null && isOpaque(picture);
+    return this.#transfer.picturesAsBytes && fits && hasBytes ? pixelsOf(picture) : null;
   }
 
   upload(texture: TextureUpload): void {
@@ -73,7 +74,7 @@ export class GpuCompositor implements Compositor {
   }
 
   canPass(picture: VideoFrame): boolean {
-    return this.#transfer.framesAsBytes && hasFilmColors(picture);
+    return this.#transfer.framesAsBytes && canJoinFilm(picture);
   }
 
   capture(frame: FrameDescriptor | null, time: FrameTime): VideoFrame {

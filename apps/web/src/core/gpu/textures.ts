@@ -1,5 +1,6 @@
 import { createCanvasSurface } from '../../lib/canvas-surface.ts';
 import type { Box, Size, TextureUpload } from '../compositor-types.ts';
+import { isOpaque } from '../film-frame.ts';
 import { type TextureFacts, WHOLE } from '../frame-plan.ts';
 import type { GpuDevice } from './device.ts';
 import { PreparedPicture } from './picture.ts';
@@ -19,9 +20,6 @@ const partOf = (box: Box, { width, height }: Size): TextureFacts['part'] => ({
   right: (box.x + box.width) / width,
   bottom: (box.y + box.height) / height,
 });
-
-/** Film pictures whose format names no "A" have no transparent parts. */
-export const isOpaque = ({ format }: VideoFrame) => format !== null && !format.includes('A');
 
 function inSize(source: OffscreenCanvas | VideoFrame, size: Size): OffscreenCanvas | VideoFrame {
   const [width, height] =
