@@ -18,20 +18,29 @@ function getLockedLook(): CSSStyleSheet {
   return lockedLook;
 }
 
-/** Locks the page around a row until the returned function is called; `end` is to take the focus away. */
-export function lockFocus(row: HTMLElement, end: () => void): () => void {
-  const look = getLockedLook();
+/**
+ * Ends an edit at a press outside its row, before anything hears the press: many surfaces leave the focus where it
+ * is. A press on another field takes the focus by itself.
+ */
+export function endAtPressOutside(row: HTMLElement, end: () => void): () => void {
   const press = (event: PointerEvent) => {
     const pressed = event.target;
     if (event.button !== 0 || !(pressed instanceof Element)) return;
     if (!row.contains(pressed) && !pressed.closest(FIELD)) end();
   };
+  window.addEventListener('pointerdown', press, { capture: true });
+  return () => window.removeEventListener('pointerdown', press, { capture: true });
+}
+
+/** Locks the page around a row until the returned function is called; `end` is to take the focus away. */
+export function lockFocus(row: HTMLElement, end: () => void): () => void {
+  const look = getLockedLook();
   row.setAttribute('data-focus-locked', '');
   document.adoptedStyleSheets.push(look);
-  window.addEventListener('pointerdown', press, { capture: true });
+  const stop = endAtPressOutside(row, end);
   return () => {
     row.removeAttribute('data-focus-locked');
     document.adoptedStyleSheets = document.adoptedStyleSheets.filter((one) => one !== look);
-    window.removeEventListener('pointerdown', press, { capture: true });
+    stop();
   };
 }

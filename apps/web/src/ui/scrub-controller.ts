@@ -9,6 +9,10 @@ export interface ScrubInputs {
   readonly limits?: ScrubLimits;
   readonly onScrub?: (value: number) => void;
   readonly onScrubEnd?: () => void;
+  /** A press that changed nothing; without it, that is a scrub too. */
+  readonly onClick?: () => void;
+  /** Takes back what was scrubbed. Without it, Escape doesn't end the scrub. */
+  readonly onCancel?: () => void;
 }
 
 interface Scrubbing {
@@ -16,22 +20,41 @@ interface Scrubbing {
   readonly start: number;
   /** Pixels since the press; null until the first movement, which can be a jump to the lock's place. */
   readonly moved: number | null;
+  readonly hasChanged: boolean;
 }
 
 /** Changes a number by dragging its handle; the pointer is locked, so that it can travel without limit. */
 export class ScrubController extends GestureController<ScrubInputs, Scrubbing> {
-  /** The release is the only way out: whoever listens has no way to take the values back. */
   override get isCancellable(): boolean {
-    return false;
+    return this.isActive && this.inputs.current.onCancel !== undefined;
   }
 
   press(handle: Element): void {
     this.listen('pointermove', (event) => this.#move(event));
     this.listen('pointerup', () => this.#release());
-    this.listen('pointercancel', () => this.#release());
-    this.setState({ kind: 'scrubbing', start: this.inputs.current.value, moved: null });
+    this.listen('pointercancel', () => this.#interrupt());
+    // Escape frees the pointer, and the page doesn't hear the key.
+    this.listen('pointerlockchange', () => {
+      if (!document.pointerLockElement) this.#interrupt();
+    });
+    this.whileActive(() => document.exitPointerLock());
+    this.setState({
+      kind: 'scrubbing',
+      start: this.inputs.current.value,
+      moved: null,
+      hasChanged: false,
+    });
     // Refused without a recent click, or inside a frame that may not lock: the scrub then ends at the screen's edge.
-    Promise.resolve(handle.requestPointerLock()).catch(() => {});
+    Promise.resolve(handle.requestPointerLock()).then(
+      () => {
+        if (!this.isActive) document.exitPointerLock(); // released before the browser had locked it
+      },
+      () => {},
+    );
+  }
+
+  protected override discard(): void {
+    this.inputs.current.onCancel?.();
   }
 
   #move({ movementX, buttons }: PointerEvent): void {
@@ -41,17 +64,28 @@ export class ScrubController extends GestureController<ScrubInputs, Scrubbing> {
       return;
     }
     const { start, moved } = this.state;
-    const pixels = moved === null ? 0 : moved + movementX;
-    this.setState({ kind: 'scrubbing', start, moved: pixels });
-    if (moved === null) return;
+    if (moved === null) {
+      this.setState({ ...this.state, moved: 0 });
+      return;
+    }
+    if (movementX === 0) return;
+    const pixels = moved + movementX;
+    this.setState({ ...this.state, moved: pixels, hasChanged: true });
     const { ranges, limits, sensitivity, onScrub } = this.inputs.current;
     onScrub?.(ranges ? scrubOverRanges(start, pixels, ranges, limits) : start + pixels * sensitivity);
   }
 
+  #interrupt(): void {
+    if (this.isCancellable) this.cancel();
+    else this.#release();
+  }
+
   #release(): void {
-    if (!this.isActive) return;
+    if (this.state.kind !== 'scrubbing') return;
+    const { hasChanged } = this.state;
     this.finish();
-    document.exitPointerLock();
-    this.inputs.current.onScrubEnd?.();
+    const { onClick, onScrubEnd } = this.inputs.current;
+    if (onClick && !hasChanged) onClick();
+    else onScrubEnd?.();
   }
 }

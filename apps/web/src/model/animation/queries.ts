@@ -80,3 +80,23 @@ export const getKeyframeById = (input: {
   propertyPath: PropertyPath;
   keyframeId: string;
 }): ElementKeyframe | null => findKeyframe(input, ({ id }) => id === input.keyframeId);
+
+/** When a value has keys, from the first to the last. */
+export const listKeyframeTimes = (input: {
+  animations: ElementAnimations | undefined;
+  propertyPath: PropertyPath;
+}): MediaTime[] => {
+  const times = getKeys(input.animations?.[input.propertyPath]).map(({ time }) => time);
+  return [...new Set(times)].sort((a, b) => a - b);
+};
+
+interface AmongTimes {
+  readonly times: readonly MediaTime[];
+  readonly localTime: MediaTime;
+}
+
+export const previousKeyframeTime = ({ times, localTime }: AmongTimes): MediaTime | null =>
+  times.findLast((time) => time < localTime) ?? null;
+
+export const nextKeyframeTime = ({ times, localTime }: AmongTimes): MediaTime | null =>
+  times.find((time) => time > localTime) ?? null;

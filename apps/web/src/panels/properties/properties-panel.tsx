@@ -1,4 +1,72 @@
+import { Settings2 } from 'lucide-react';
+import { useEditor } from '../../editor/use-editor.ts';
+import type { TrackElement } from '../../model/elements/types.ts';
+import { RailTab } from '../../ui/rail-tab.tsx';
+import { ScrollArea } from '../../ui/scroll-area.tsx';
+import { Separator } from '../../ui/separator.tsx';
+import { getPropertiesConfig } from './properties-config.tsx';
+import { usePropertiesStore } from './properties-store.ts';
+
 /** The values of the one selected clip. */
-export const PropertiesPanel = () => (
-  <section aria-label="속성" className="flex size-full overflow-hidden rounded-lg border bg-panel" />
+export function PropertiesPanel() {
+  const [count, trackId, element] = useEditor(({ selection, timeline }) => {
+    const selected = selection.getSelectedElements();
+    const [ref] = selected;
+    return [selected.length, ref?.trackId ?? '', ref ? timeline.getElementByRef(ref) : null] as const;
+  });
+  if (count === 1 && !element) return null;
+  return (
+    <section aria-label="속성" className="flex size-full overflow-hidden rounded-lg border bg-panel">
+      {count === 0 && <EmptyView />}
+      {count > 1 && (
+        <p className="m-auto p-6 text-center text-muted-foreground text-sm">
+          {count}개를 골랐어요 — 하나만 고르면 속성을 고칠 수 있어요
+        </p>
+      )}
+      {count === 1 && element && <ElementProperties key={element.id} {...{ element, trackId }} />}
+    </section>
+  );
+}
+
+export const EmptyView = () => (
+  <div className="m-auto flex flex-col items-center gap-2 p-6 text-center">
+    <Settings2 className="size-8 text-muted-foreground" strokeWidth={1.5} />
+    <p className="font-medium text-sm">여기는 비어 있어요</p>
+    <p className="text-muted-foreground text-xs">타임라인에서 요소를 클릭하면 속성을 고칠 수 있어요</p>
+  </div>
 );
+
+function ElementProperties({ element, trackId }: { element: TrackElement; trackId: string }) {
+  const mediaAssets = useEditor(({ media }) => media.getAssets());
+  const remembered = usePropertiesStore(({ activeTabPerType }) => activeTabPerType[element.type]);
+  const setActiveTab = usePropertiesStore((state) => state.setActiveTab);
+
+  const { tabs, defaultTab } = getPropertiesConfig({ element, mediaAssets });
+  const ready = tabs.filter(({ Content }) => Content);
+  const current =
+    ready.find(({ id }) => id === remembered) ?? ready.find(({ id }) => id === defaultTab) ?? ready[0];
+
+  return (
+    <>
+      <nav aria-label="속성 종류" className="scrollbar-hidden flex flex-col gap-1 overflow-y-auto p-1.5">
+        {tabs.map(({ id, label, icon, Content }) => (
+          <RailTab
+            key={id}
+            {...{ label, icon }}
+            isActive={id === current?.id}
+            isLater={!Content}
+            onSelect={() => setActiveTab({ elementType: element.type, tabId: id })}
+          />
+        ))}
+      </nav>
+      <Separator orientation="vertical" />
+      <ScrollArea className="min-w-0 flex-1 overflow-x-hidden">
+        {current?.Content ? (
+          <current.Content {...{ element, trackId }} />
+        ) : (
+          <p className="p-6 text-center text-muted-foreground text-sm">이 클립의 속성은 준비 중이에요.</p>
+        )}
+      </ScrollArea>
+    </>
+  );
+}

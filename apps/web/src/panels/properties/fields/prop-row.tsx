@@ -1,0 +1,85 @@
+import { RotateCcw } from 'lucide-react';
+import { type ReactNode, useId } from 'react';
+import { cn } from '../../../lib/cn.ts';
+import { Button } from '../../../ui/button.tsx';
+import { FieldLabelId } from '../../../ui/field-name.ts';
+import { Section, SectionContent, SectionFields, SectionHeader, SectionTitle } from '../../../ui/section.tsx';
+
+interface PropRowProps {
+  label: string;
+  children: ReactNode;
+  /** Keyframe controls or small buttons. */
+  trailing?: ReactNode;
+  className?: string;
+}
+
+/** A label, its controls, and what stands at the end; the label also names the controls. */
+export function PropRow({ label, children, trailing, className }: PropRowProps) {
+  const labelId = useId();
+  return (
+    <div
+      className={cn(
+        'grid min-h-7 grid-cols-[minmax(4rem,34%)_minmax(0,1fr)_auto] items-center gap-2',
+        className,
+      )}
+    >
+      <span id={labelId} title={label} className="truncate text-muted-foreground text-xs">
+        {label}
+      </span>
+      <div className="flex min-w-0 items-center gap-1.5">
+        <FieldLabelId value={labelId}>{children}</FieldLabelId>
+      </div>
+      <div className="flex min-w-5 items-center justify-end">{trailing}</div>
+    </div>
+  );
+}
+
+interface PropSectionProps {
+  /** The panel remembers by it whether the section is open. */
+  sectionKey: string;
+  title?: string;
+  onReset?: () => void;
+  resetTitle?: string;
+  trailing?: ReactNode;
+  /** Looks switched off, but stays usable. */
+  dimmed?: boolean;
+  children: ReactNode;
+}
+
+export function PropSection(props: PropSectionProps) {
+  const { sectionKey, title, onReset, resetTitle = '이 섹션 초기화', trailing, dimmed, children } = props;
+  const content = <SectionFields className={cn('gap-2', dimmed && 'opacity-50')}>{children}</SectionFields>;
+  if (!title) {
+    return (
+      <Section>
+        <SectionContent className="pt-3">{content}</SectionContent>
+      </Section>
+    );
+  }
+  return (
+    <Section collapsible sectionKey={sectionKey}>
+      <SectionHeader
+        trailing={
+          <>
+            {trailing}
+            {onReset && (
+              <Button
+                variant="ghost"
+                size="icon"
+                className="size-6 text-muted-foreground"
+                title={resetTitle}
+                aria-label={resetTitle}
+                onClick={onReset}
+              >
+                <RotateCcw className="size-3.5" />
+              </Button>
+            )}
+          </>
+        }
+      >
+        <SectionTitle className={cn(dimmed && 'text-muted-foreground')}>{title}</SectionTitle>
+      </SectionHeader>
+      <SectionContent>{content}</SectionContent>
+    </Section>
+  );
+}
