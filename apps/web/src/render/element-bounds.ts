@@ -25,7 +25,7 @@ interface BoundsContext {
 }
 
 /** The offset after turning it clockwise about the origin. */
-function turn(x: number, y: number, degrees: number): Point {
+export function turn(x: number, y: number, degrees: number): Point {
   const angle = (degrees * Math.PI) / 180;
   return { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) };
 }

@@ -1,6 +1,7 @@
 import { type PointerEvent, useCallback, useState } from 'react';
 import { isEqual } from '../../../lib/is-equal.ts';
 import type { SnapLine } from '../../../model/elements/canvas-snapping.ts';
+import { TransformHandles } from '../handles/transform-handles.tsx';
 import { usePreviewViewport } from '../viewport/preview-viewport.ts';
 import { NO_SNAP_LINES } from './inputs.ts';
 import { SnapGuides } from './snap-guides.tsx';
@@ -38,6 +39,7 @@ export function PreviewInteractionOverlay() {
         onDoubleClick={interaction.onDoubleClick}
         onDragStart={(event) => event.preventDefault()}
       />
+      <TransformHandles onSnapLinesChange={onSnapLinesChange} />
       <SnapGuides lines={snapLines} />
     </div>
   );
