@@ -3,6 +3,9 @@
 export const clamp = ({ value, min, max }: { value: number; min: number; max: number }): number =>
   Math.max(min, Math.min(max, value));
 
+export const greatestCommonDivisor = (a: number, b: number): number =>
+  b === 0 ? a : greatestCommonDivisor(b, a % b);
+
 /** The decimals that a step asks for: 2 for 0.01. */
 export function getFractionDigitsForStep({ step }: { step: number }): number {
   const text = String(step).toLowerCase();

@@ -1,3 +1,4 @@
+import { greatestCommonDivisor } from '../../lib/numbers.ts';
 import type { MediaAsset } from '../project/types.ts';
 import { TICKS_PER_SECOND } from './media-time.ts';
 import type { FrameRate, MediaTime } from './types.ts';
@@ -25,9 +26,6 @@ export const frameRatesEqual = ({ a, b }: { a: FrameRate; b: FrameRate }): boole
 /** How long one frame lasts. The start of a later frame is never a multiple of it: use `roundFrameTime`. */
 export const getFrameDuration = ({ fps }: { fps: FrameRate }): MediaTime =>
   Math.round((TICKS_PER_SECOND * fps.denominator) / fps.numerator);
-
-const greatestCommonDivisor = (a: number, b: number): number =>
-  b === 0 ? a : greatestCommonDivisor(b, a % b);
 
 export function floatToFrameRate(value: number): FrameRate {
   const standard = STANDARD_FRAME_RATES.find((rate) => Math.abs(value - frameRateToFloat(rate)) <= 0.01);

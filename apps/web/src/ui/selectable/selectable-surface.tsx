@@ -41,8 +41,11 @@ export interface SelectableSurfaceProps {
 
 const REVEAL_MS = 1500;
 
-const isOnItem = (target: EventTarget | null) =>
-  target instanceof Element && target.closest(`[${SELECTABLE_ITEM_ATTRIBUTE}]`) !== null;
+/** On neither an item nor a menu that was opened from one: such a menu's events come here too. */
+const isOnEmptySpace = (surface: Element | null, target: EventTarget | null) =>
+  target instanceof Element &&
+  Boolean(surface?.contains(target)) &&
+  !target.closest(`[${SELECTABLE_ITEM_ATTRIBUTE}]`);
 
 /** A list whose items are selected by click, keyboard and rubber band; it owns the selection. */
 export function SelectableSurface({
@@ -77,7 +80,7 @@ export function SelectableSurface({
     anchorId: selection.anchorId,
     resolveIntersections: (span) => [...items].filter(([, item]) => overlaps(item, span)).map(([id]) => id),
     onSelectionChange: (change) => setChosen(selectByBox(change)),
-    shouldStartSelection: (event) => !isOnItem(event.target),
+    shouldStartSelection: (event) => isOnEmptySpace(surface.current, event.target),
   });
   const highlightedId = useReveal(revealId, items, onRevealComplete);
 
@@ -111,7 +114,7 @@ export function SelectableSurface({
         )}
         onMouseDown={handleMouseDown}
         onClick={(event: MouseEvent) => {
-          if (!isOnItem(event.target) && !shouldIgnoreClick()) context.clearSelection();
+          if (isOnEmptySpace(surface.current, event.target) && !shouldIgnoreClick()) context.clearSelection();
         }}
         onKeyDown={(event: KeyboardEvent) => {
           if (event.target !== event.currentTarget || !['Enter', ' ', 'Escape'].includes(event.key)) return;

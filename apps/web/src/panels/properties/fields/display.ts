@@ -44,12 +44,12 @@ export function displaySpecFor({ param }: { param: ParamDefinition }): DisplaySp
 export const formatDisplay = ({ value, spec }: { value: number; spec: DisplaySpec }): string =>
   Number.isFinite(value) ? value.toFixed(spec.fractionDigits).replace(/^-(0(\.0+)?)$/, '$1') : '0';
 
-const looksLikeExpression = (text: string) => /[+*/]|.-/.test(text);
+export const looksLikeExpression = (text: string) => /[+*/]|.-/.test(text);
 
 /** A number or a sum, as the decimal that it begins with; null when it is neither. */
-export function readNumber(input: { text: string; supportsExpressions?: boolean }): number | null {
+function readNumber(input: { text: string }): number | null {
   const text = input.text.trim();
-  if ((input.supportsExpressions ?? true) && looksLikeExpression(text)) {
+  if (looksLikeExpression(text)) {
     return evaluateMathExpression({ input: text });
   }
   const value = Number.parseFloat(text);

@@ -1,0 +1,58 @@
+import { Film, Image as ImageIcon, type LucideIcon, Music2 } from 'lucide-react';
+import { cn } from '../../../lib/cn.ts';
+import type { MediaAsset } from '../../../model/project/types.ts';
+import type { MediaViewMode } from '../assets-panel-store.ts';
+import { formatDuration, MEDIA_TYPE_LABELS } from './media-list.ts';
+
+interface MediaPreviewProps {
+  asset: MediaAsset;
+  viewMode: MediaViewMode;
+}
+
+/** What an asset looks like in the list. */
+export function MediaPreview({ asset, viewMode }: MediaPreviewProps) {
+  const { type, duration } = asset;
+  const address = type === 'image' ? asset.url : type === 'video' ? asset.thumbnailUrl : undefined;
+  if (!address) return <Placeholder {...{ asset, viewMode }} />;
+  const length = type === 'video' && viewMode === 'grid' && formatDuration(duration);
+  return (
+    <span className="relative block size-full">
+      <img
+        src={address}
+        alt=""
+        loading="lazy"
+        decoding="async"
+        // The card is dragged, not its picture.
+        draggable={false}
+        className="size-full object-cover"
+      />
+      {length && (
+        <span className="absolute right-1 bottom-1 rounded-sm bg-black/70 px-1 text-[11px] text-white tabular-nums">
+          {length}
+        </span>
+      )}
+    </span>
+  );
+}
+
+const ICONS: Readonly<Partial<Record<MediaAsset['type'], LucideIcon>>> = { video: Film, audio: Music2 };
+
+function Placeholder({ asset: { type, duration }, viewMode }: MediaPreviewProps) {
+  const Icon = ICONS[type] ?? ImageIcon;
+  return (
+    <span
+      className={cn(
+        'flex size-full flex-col items-center justify-center gap-0.5 bg-muted text-muted-foreground text-xs',
+        type === 'audio' && 'border',
+      )}
+    >
+      <Icon className="size-5" />
+      {viewMode === 'grid' && (
+        <>
+          <span>{MEDIA_TYPE_LABELS[type] ?? '알 수 없음'}</span>
+          <span className="tabular-nums">{formatDuration(duration)}</span>
+        </>
+      )}
+    </span>
+  );
+}

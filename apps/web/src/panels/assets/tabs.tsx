@@ -1,0 +1,22 @@
+import { Folder, Headphones, Settings, Type, Wand, WandSparkles } from 'lucide-react';
+import type { ComponentType } from 'react';
+import type { AssetsPanelTab } from './assets-panel-store.ts';
+import { MediaView } from './media/media-view.tsx';
+import { SettingsView } from './settings/settings-view.tsx';
+import { TextView } from './text/text-view.tsx';
+
+interface Tab {
+  readonly label: string;
+  readonly icon: ComponentType<{ className?: string }>;
+  /** A tab without a view waits for the tool that it is to hold. */
+  readonly View?: ComponentType;
+}
+
+export const tabs: Readonly<Record<AssetsPanelTab, Tab>> = {
+  media: { label: '미디어', icon: Folder, View: MediaView },
+  sounds: { label: '사운드', icon: Headphones },
+  text: { label: '텍스트', icon: Type, View: TextView },
+  effects: { label: '효과', icon: WandSparkles },
+  automation: { label: '자동화', icon: Wand },
+  settings: { label: '설정', icon: Settings, View: SettingsView },
+};
