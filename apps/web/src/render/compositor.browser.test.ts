@@ -89,6 +89,39 @@ test('only what changed goes to the GPU', () => {
   film.close();
 });
 
+test.each([true, false])(
+  'a film picture keeps its colours (bytes fetched before: %s)',
+  async (isPrepared) => {
+    // rgb(200, 60, 40) as most cameras write it.
+    const planes = new Uint8Array(64 * 32 * 1.5).fill(92, 0, 64 * 32);
+    planes.fill(105, 64 * 32, 64 * 32 * 1.25).fill(190, 64 * 32 * 1.25);
+    const film = new VideoFrame(planes, {
+      format: 'I420',
+      codedWidth: 64,
+      codedHeight: 32,
+      timestamp: 0,
+      colorSpace: { matrix: 'bt709', primaries: 'bt709', transfer: 'bt709', fullRange: false },
+    });
+    if (isPrepared) await wasmCompositor.prepareTextures([external(film)]);
+    wasmCompositor.syncTextures([external(film)]);
+    film.close();
+    wasmCompositor.render(frameOf('picture'));
+    const color = colorAt(wasmCompositor.getCanvas(), 5, 5);
+    const difference = [200, 60, 40].map((wanted, index) => Math.abs(wanted - (color[index] ?? 0)));
+    expect(Math.max(...difference)).toBeLessThan(4);
+  },
+);
+
+test('a picture larger than the GPU takes is shown all the same', () => {
+  const canvas = new OffscreenCanvas(20_000, 10);
+  const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+  context.fillStyle = 'red';
+  context.fillRect(10_000, 0, 10_000, 10);
+  wasmCompositor.syncTextures([{ ...external(canvas), width: 20_000, height: 10 }]);
+  wasmCompositor.render(frameOf('picture'));
+  expect([30, 33].map((x) => colorAt(wasmCompositor.getCanvas(), x, 5)[0])).toEqual([0, 255]);
+});
+
 test('a drawing keeps its canvas while its size stays, and starts on a clear one', () => {
   const canvases = new Set<unknown>();
   const draw: RenderedTexture['draw'] = (context) => {
