@@ -1,7 +1,13 @@
-/** What tests of the local server share. */
+/** What the shell's tests share. */
+import { spawn } from 'node:child_process';
+import { chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type RequestListener, request } from 'node:http';
 import type { AddressInfo, Server } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { chromium, type Page } from 'playwright';
+import { findProgram } from '../../tools/chromium.mjs';
 
 export async function listen(server: Server, port = 0): Promise<number> {
   await new Promise<void>((resolve) => server.listen(port, '127.0.0.1', resolve));
@@ -49,4 +55,68 @@ export async function ask(port: number, target: string, { method = 'GET', header
     question.end(body);
   });
   return { status: answer.statusCode, headers: answer.headers, body: await text(answer) };
+}
+
+/** Stands in for the desktop's own programs: notes what they are asked, and answers boxes as the test says. */
+export function fakeDesktop() {
+  const folder = mkdtempSync(join(tmpdir(), 'tavo-desktop-'));
+  const answer = join(folder, 'answer');
+  for (const name of ['zenity', 'xdg-open', 'xdg-mime']) {
+    const log = join(folder, `${name}.log`);
+    const reply = name === 'zenity' ? `exit $(cat '${answer}')` : '';
+    writeFileSync(
+      join(folder, name),
+      `#!/bin/sh\nprintf '%s\\037' "$@" >> '${log}'; echo >> '${log}'\n${reply}\n`,
+    );
+    chmodSync(join(folder, name), 0o755);
+  }
+  const calls = (name: string) => {
+    const log = join(folder, `${name}.log`);
+    return existsSync(log) ? readFileSync(log, 'utf8').split('\x1f\n').slice(0, -1) : [];
+  };
+  const fake = {
+    path: `${folder}:${process.env.PATH}`,
+    /** Which button the user presses in the boxes to come. */
+    press: (button: 0 | 1) => writeFileSync(answer, String(button)),
+    boxes: () => calls('zenity'),
+    opened: () => calls('xdg-open'),
+  };
+  fake.press(1);
+  return fake;
+}
+
+/** A screen with a window manager that nobody looks at; none where this machine lacks the programs. */
+export async function openScreen(): Promise<{ display: string; close(): void } | undefined> {
+  if (!findProgram('Xvfb') || !findProgram('openbox') || !findProgram('xdotool')) return undefined;
+  const screen = spawn('Xvfb', ['-displayfd', '1', '-screen', '0', '1600x1000x24'], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const number = await new Promise<string>((resolve) =>
+    screen.stdout.once('data', (text) => resolve(String(text).trim())),
+  );
+  const display = `:${number}`;
+  const manager = spawn('openbox', { stdio: 'ignore', env: { ...process.env, DISPLAY: display } });
+  return {
+    display,
+    close() {
+      manager.kill();
+      screen.kill();
+    },
+  };
+}
+
+/** Flags of a Chromium that a test can reach beside the shell, and that itself reaches no other machine. */
+export const TEST_FLAGS = [
+  '--remote-debugging-port=0',
+  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost',
+];
+
+/** The page in the application's window, for a test to use as its user would. */
+export async function connectToPage(userDataPath: string): Promise<Page> {
+  const [port, path] = readFileSync(join(userDataPath, 'browser/DevToolsActivePort'), 'utf8').split('\n');
+  const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`, { noDefaults: true });
+  const page = browser.contexts()[0]?.pages()[0];
+  if (!page) throw new Error('The application has no window.');
+  page.on('dialog', () => {}); // else the tool agrees to everything before the shell is asked
+  return page;
 }

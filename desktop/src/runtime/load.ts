@@ -16,6 +16,7 @@ export async function loadRuntime(): Promise<DesktopRuntime> {
     userDataPath:
       userDataPath || join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'tavo-labs'),
     extraFlags: (process.env.TAVO_CHROMIUM_FLAGS ?? '').split('\n').filter(Boolean),
+    patienceMs: 20_000,
     exit: () => process.exit(),
   });
 }

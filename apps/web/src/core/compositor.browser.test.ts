@@ -81,18 +81,27 @@ function show(compositor: Compositor, { size, textures, items }: Scene): ImageDa
   return pixelsOf(compositor.canvas, size);
 }
 
-/** The GPU draws what a plain canvas draws, but for the odd pixel along an edge. */
-function expectSameOnBoth(scene: Scene, { tolerance = 3, oddPixels = 0 } = {}): void {
-  const [gpu, canvas] = [show(compositors.gpu, scene), show(compositors.canvas, scene)];
+/** The share of values that differ by more than the tolerance. */
+function oddShare(a: ArrayLike<number>, b: ArrayLike<number>, tolerance: number): number {
   let odd = 0;
-  let worst = 0;
-  for (let index = 0; index < gpu.data.length; index++) {
-    const difference = Math.abs((gpu.data[index] ?? 0) - (canvas.data[index] ?? 0));
-    if (difference > tolerance) odd++;
-    worst = Math.max(worst, difference);
-  }
-  const share = odd / gpu.data.length;
-  expect(share, `worst difference ${worst}`).toBeLessThanOrEqual(oddPixels);
+  for (let index = 0; index < a.length; index++)
+    if (Math.abs((a[index] ?? 0) - (b[index] ?? 0)) > tolerance) odd++;
+  return odd / a.length;
+}
+
+async function capture({ size, items }: Scene): Promise<Uint8Array> {
+  const frame = compositors.gpu.capture(frameOf(size, items), { timestamp: 0, duration: 1 });
+  const bytes = new Uint8Array(frame.allocationSize());
+  await frame.copyTo(bytes);
+  frame.close();
+  return bytes;
+}
+
+/** The GPU draws what a plain canvas draws, but for the odd pixel along an edge; an encoder gets the very same. */
+async function expectSameOnBoth(scene: Scene, { tolerance = 3, odd = 0 } = {}): Promise<void> {
+  const [gpu, canvas] = [show(compositors.gpu, scene), show(compositors.canvas, scene)];
+  expect(oddShare(gpu.data, canvas.data, tolerance)).toBeLessThanOrEqual(odd);
+  expect(oddShare(gpu.data, await capture(scene), 2)).toBe(0);
 }
 
 const SMALL: Size = { width: 16, height: 16 };
@@ -131,8 +140,8 @@ const rainbow =
 
 const PICTURE: Size = { width: 64, height: 48 };
 
-test.each(BLEND_MODES)('%s mixes every colour as a plain canvas does', (blendMode) => {
-  expectSameOnBoth({
+test.each(BLEND_MODES)('%s mixes every colour as a plain canvas does', async (blendMode) => {
+  await expectSameOnBoth({
     size: PICTURE,
     textures: { below: paint(PICTURE, rainbow(false)), above: paint(PICTURE, rainbow(true)) },
     items: [layer('below', PICTURE), layer('above', PICTURE, { blendMode, opacity: 0.8 })],
@@ -169,9 +178,19 @@ const place = (transform: Partial<LayerItem['transform']>) => ({
 });
 const disc: Draw = (context, { width, height }) => {
   context.fillStyle = 'white';
-  context.ellipse(width / 2, height / 2, width / 5, height / 3, 0, 0, 7);
+  context.ellipse(width / 3, height / 4, width / 5, height / 3, 0, 0, 7);
   context.fill();
 };
+
+const onTeal = (...items: FrameItem[]): Scene => ({
+  size: FRAME,
+  textures: {
+    below: paint(FRAME, fill('teal')),
+    above: paint(PICTURE, rainbow(true)),
+    mask: paint(FRAME, disc),
+  },
+  items: [layer('below', FRAME), ...items],
+});
 
 test.each<[string, Partial<LayerItem>]>([
   ['between pixels', place({ centerX: 150.3, centerY: 90.6, width: 200, height: 140 })],
@@ -205,17 +224,12 @@ test.each<[string, Partial<LayerItem>]>([
       mask: { textureId: 'mask', feather: 12, inverted: true },
     },
   ],
-])('a layer %s looks as on a plain canvas', (_name, look) => {
-  expectSameOnBoth(
-    {
-      size: FRAME,
-      textures: {
-        below: paint(FRAME, fill('teal')),
-        above: paint(PICTURE, rainbow(true)),
-        mask: paint(FRAME, disc),
-      },
-      items: [layer('below', FRAME), layer('above', PICTURE, look)],
-    },
-    { tolerance: 6, oddPixels: 0.01 },
-  );
+])('a layer %s looks as on a plain canvas', async (_name, look) => {
+  await expectSameOnBoth(onTeal(layer('above', PICTURE, look)), { tolerance: 6, odd: 0.01 });
+});
+
+test('an effect changes all that lies below it, and nothing above', async () => {
+  const above = layer('above', PICTURE, place({ width: 200, height: 140, rotationDegrees: 30 }));
+  const effect: FrameItem = { type: 'sceneEffect', effectPassGroups: gaussian(5) };
+  await expectSameOnBoth(onTeal(above, effect, layer('above', PICTURE)), { tolerance: 6, odd: 0.01 });
 });

@@ -19,6 +19,8 @@ export interface ChromiumOptions {
   program: string;
   userDataPath: string;
   extraFlags: string[];
+  /** How long a page may compute before it counts as unresponsive. */
+  patienceMs: number;
   exit(): void;
 }
 
@@ -27,6 +29,7 @@ export function chromiumRuntime({
   program,
   userDataPath,
   extraFlags,
+  patienceMs,
   exit,
 }: ChromiumOptions): DesktopRuntime {
   const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
@@ -98,6 +101,7 @@ export function chromiumRuntime({
         page: target.session,
         targetId: target.id,
         hooks,
+        patienceMs,
         askToUnload: async (asked) => (await dialogs.showMessage(hooks.unloadQuestion, asked)) === 0,
         closed: () => life.windowClosed(window),
       });

@@ -6,9 +6,6 @@ import { GUARD_WORLD, pageGuard } from './page-guard.ts';
 import type { Session } from './pipe.ts';
 import { WindowState } from './window-state.ts';
 
-const HEARTBEAT_MS = 5000;
-/** A page may well compute for some seconds. */
-const UNRESPONSIVE_MS = 20_000;
 const ERR_ABORTED = -3;
 const ERR_FAILED = -2;
 
@@ -17,6 +14,8 @@ export interface WindowParts {
   page: Session;
   targetId: string;
   hooks: WindowHooks;
+  /** How long a page may give no sign of life. */
+  patienceMs: number;
   /** Asks whether the window's page is unloaded although it refuses. */
   askToUnload(window: ChromiumWindow): Promise<boolean>;
   closed(window: ChromiumWindow): void;
@@ -236,18 +235,18 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
 
   /** Asks the page for a sign of life now and then. */
   #watch(): void {
-    const { page, hooks } = this.#parts;
+    const { page, hooks, patienceMs } = this.#parts;
     let waiting = false;
     const beat = setInterval(async () => {
       if (waiting || this.#dialogOpen || this.#crashed) return;
       waiting = true;
       const late = setTimeout(() => {
         if (!this.#dialogOpen && !this.#crashed) hooks.unresponsive();
-      }, UNRESPONSIVE_MS);
+      }, patienceMs);
       await page.send('Runtime.evaluate', { expression: '0' }).catch(() => {});
       clearTimeout(late);
       waiting = false;
-    }, HEARTBEAT_MS);
+    }, patienceMs / 4);
     void this.#gone.then(() => clearInterval(beat));
   }
 }

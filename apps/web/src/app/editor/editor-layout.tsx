@@ -1,8 +1,11 @@
 import { type ReactNode, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 import { cn } from '../../lib/cn.ts';
+import { AssetsPanel } from '../../panels/assets/assets-panel.tsx';
+import { PropertiesPanel } from '../../panels/properties/properties-panel.tsx';
 import { TimelinePanel } from '../../panels/timeline/timeline-panel.tsx';
 import { type PanelSizes, usePanelStore } from './panel-store.ts';
+import { Preview } from './preview.tsx';
 
 type PanelName = keyof PanelSizes;
 
@@ -36,12 +39,6 @@ const Handle = ({ isVertical = false, label }: { isVertical?: boolean; label: st
   </Separator>
 );
 
-const NotYet = ({ children }: { children: ReactNode }) => (
-  <section className="flex size-full items-center justify-center rounded-lg border bg-panel p-4 text-center text-muted-foreground text-sm">
-    {children}
-  </section>
-);
-
 /** The panels, each as large as the user left it. */
 export function EditorLayout() {
   const { setPanels } = usePanelStore.getState();
@@ -57,15 +54,15 @@ export function EditorLayout() {
       <Place name="mainContent" min={30} max={85}>
         <Group defaultLayout={{ tools, preview, properties }} onLayoutChanged={setPanels}>
           <Place name="tools" min={15} max={40}>
-            <NotYet>자산 패널은 아직 만드는 중이에요.</NotYet>
+            <AssetsPanel />
           </Place>
           <Handle label="자산 패널 너비" />
           <Place name="preview" min={30}>
-            <NotYet>미리보기는 아직 만드는 중이에요.</NotYet>
+            <Preview />
           </Place>
           <Handle label="속성 패널 너비" />
           <Place name="properties" min={15} max={40}>
-            <NotYet>속성 패널은 아직 만드는 중이에요.</NotYet>
+            <PropertiesPanel />
           </Place>
         </Group>
       </Place>

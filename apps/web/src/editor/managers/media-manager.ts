@@ -85,11 +85,11 @@ export class MediaManager extends Observable {
   }
 
   /**
-   * Lists an asset at once, then stores it. One that can't be stored leaves again, with the clips that were placed
-   * on it meanwhile. Never fails, but says whether it is stored.
+   * Lists an asset of the open project at once, then stores it. One that can't be stored leaves again, with the
+   * clips that were placed on it meanwhile. Never fails, but says whether it is stored.
    */
   async store({ projectId, asset }: OwnedAsset): Promise<boolean> {
-    this.setAssets({ assets: [...this.#assets, asset] });
+    if (this.#isOpen(projectId)) this.setAssets({ assets: [...this.#assets, asset] });
     const { storage, showError } = this.#services;
     try {
       await storage.saveMediaAsset({ projectId, mediaAsset: asset });

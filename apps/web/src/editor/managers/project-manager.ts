@@ -61,7 +61,8 @@ export class ProjectManager extends Observable {
   #migrations: Promise<void> | null = null;
   #migrationState = NO_MIGRATION;
   #exportState = NO_EXPORT;
-  #isExportCancelled = false;
+  /** The export that the state tells of. Each has its own mark, so that a new one never revives an old one. */
+  #exportRun: { isCancelled: boolean } | null = null;
   readonly #invalidIds = new Set<string>();
   #lastThumbnailAt = 0;
   #isLoadingProject = false;
@@ -357,22 +358,28 @@ export class ProjectManager extends Observable {
   // Export
 
   async export({ options }: { options: ExportOptions }): Promise<ExportResult> {
-    this.#isExportCancelled = false;
-    this.#setExportState({ isExporting: true, progress: 0, result: null });
+    const run = { isCancelled: false };
+    const show = (state: ExportState) => {
+      if (this.#exportRun === run) this.#setExportState(state);
+    };
+    this.cancelExport();
+    this.#exportRun = run;
+    show({ isExporting: true, progress: 0, result: null });
     const result = await this.#editor.renderer.exportProject({
       options,
-      onProgress: ({ progress }) => this.#setExportState({ ...this.#exportState, progress }),
-      onCancel: () => this.#isExportCancelled,
+      onProgress: ({ progress }) => show({ isExporting: true, progress, result: null }),
+      onCancel: () => run.isCancelled,
     });
-    this.#setExportState({ ...this.#exportState, isExporting: false, result });
+    show({ ...this.#exportState, isExporting: false, result });
     return result;
   }
 
   cancelExport(): void {
-    this.#isExportCancelled = true;
+    if (this.#exportRun) this.#exportRun.isCancelled = true;
   }
 
   clearExportState(): void {
+    this.#exportRun = null;
     this.#setExportState(NO_EXPORT);
   }
 

@@ -1,4 +1,5 @@
 import { ThemeToggle } from '../../ui/theme.tsx';
+import { ExportButton } from '../export/export-button.tsx';
 import { PageMenu } from './page-menu.tsx';
 import { ProjectNameField } from './project-name-field.tsx';
 
@@ -9,6 +10,7 @@ export const EditorHeader = () => (
       <ProjectNameField />
     </div>
     <div className="flex items-center gap-2">
+      <ExportButton />
       <ThemeToggle />
     </div>
   </header>

@@ -5,6 +5,7 @@ import { TransformHandles } from '../handles/transform-handles.tsx';
 import { usePreviewViewport } from '../viewport/preview-viewport.ts';
 import { NO_SNAP_LINES } from './inputs.ts';
 import { SnapGuides } from './snap-guides.tsx';
+import { TextEditOverlay } from './text-edit-overlay.tsx';
 import { usePreviewInteraction } from './use-preview-interaction.ts';
 
 /** Takes the pointer over the whole viewport, and shows what the selected clip can be dragged by. */
@@ -39,7 +40,11 @@ export function PreviewInteractionOverlay() {
         onDoubleClick={interaction.onDoubleClick}
         onDragStart={(event) => event.preventDefault()}
       />
-      <TransformHandles onSnapLinesChange={onSnapLinesChange} />
+      {interaction.editingText ? (
+        <TextEditOverlay {...interaction.editingText} onCommit={interaction.commitTextEdit} />
+      ) : (
+        <TransformHandles onSnapLinesChange={onSnapLinesChange} />
+      )}
       <SnapGuides lines={snapLines} />
     </div>
   );

@@ -1,0 +1,62 @@
+import { toast } from 'sonner';
+import type { Editor } from '../../editor/editor.ts';
+import { readDataUrl } from '../../lib/data-url.ts';
+import { mediaTimeFromSeconds } from '../../model/time/media-time.ts';
+
+const WIDEST = 960;
+
+export interface Cover {
+  /** The address of the picture's data. */
+  readonly picture: string | null;
+  readonly isUploaded: boolean;
+  readonly isDrawing: boolean;
+}
+
+/** Makes the picture that stands for a film. Only the latest wish counts: an older frame that comes late is dropped. */
+export class CoverController {
+  cover: Cover = { picture: null, isUploaded: false, isDrawing: false };
+  readonly #editor: Pick<Editor, 'renderer'>;
+  readonly #listeners = new Set<() => void>();
+  #wish = 0;
+
+  constructor(editor: Pick<Editor, 'renderer'>) {
+    this.#editor = editor;
+  }
+
+  readonly subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => {
+      this.#listeners.delete(listener);
+    };
+  };
+
+  readonly getCover = (): Cover => this.cover;
+
+  async drawFrame({ seconds }: { seconds: number }): Promise<void> {
+    const wish = ++this.#wish;
+    this.#show({ ...this.cover, isDrawing: true });
+    const time = mediaTimeFromSeconds({ seconds });
+    const frame = await this.#editor.renderer.renderFrameDataUrl({ time, maxWidth: WIDEST });
+    if (wish !== this.#wish) return;
+    this.#show({ picture: frame.success ? frame.dataUrl : null, isUploaded: false, isDrawing: false });
+  }
+
+  async upload({ file }: { file: File }): Promise<void> {
+    if (!file.type.startsWith('image/')) {
+      toast.info('이미지 파일만 커버로 쓸 수 있어요');
+      return;
+    }
+    const picture = await readDataUrl({ blob: file }).catch(() => null);
+    if (!picture) {
+      toast.error('이미지를 읽지 못했어요');
+      return;
+    }
+    this.#wish++;
+    this.#show({ picture, isUploaded: true, isDrawing: false });
+  }
+
+  #show(cover: Cover): void {
+    this.cover = cover;
+    for (const listener of this.#listeners) listener();
+  }
+}

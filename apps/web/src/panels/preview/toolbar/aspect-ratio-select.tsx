@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import { useEditor } from '../../../editor/use-editor.ts';
+import type { CanvasSize } from '../../../model/project/types.ts';
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../../ui/select.tsx';
+import { Separator } from '../../../ui/separator.tsx';
+import {
+  findCanvasPreset,
+  findOriginalSize,
+  formatCanvasSize,
+  PREVIEW_CANVAS_PRESETS,
+} from './canvas-size.ts';
+import { CanvasSizeDialog } from './canvas-size-dialog.tsx';
+
+const ORIGINAL = 'original';
+const CUSTOM = 'custom';
+
+export function AspectRatioSelect() {
+  const { project, media } = useEditor();
+  const canvasSize = useEditor((editor) => editor.project.getActive().settings.canvasSize);
+  const [isDialogOpen, setIsDialogOpen] = useState(false);
+  const preset = findCanvasPreset(canvasSize);
+
+  const apply = (size: CanvasSize) =>
+    void project.updateSettings({ settings: { canvasSize: size, canvasSizeMode: 'preset' } });
+  const choose = (value: string) => {
+    if (value === CUSTOM) {
+      setIsDialogOpen(true);
+      return;
+    }
+    const size =
+      value === ORIGINAL
+        ? findOriginalSize(media.getAssets())
+        : PREVIEW_CANVAS_PRESETS.find(({ label }) => label === value);
+    if (size) apply({ width: size.width, height: size.height });
+  };
+
+  return (
+    <>
+      <Select value={preset?.label ?? ''} onValueChange={choose}>
+        <SelectTrigger aria-label="영상 비율">
+          <SelectValue>{preset?.label ?? formatCanvasSize(canvasSize)}</SelectValue>
+        </SelectTrigger>
+        <SelectContent>
+          <SelectItem value={ORIGINAL}>원본</SelectItem>
+          <Separator className="my-1" />
+          {PREVIEW_CANVAS_PRESETS.map(({ label }) => (
+            <SelectItem key={label} value={label}>
+              {label}
+            </SelectItem>
+          ))}
+          <Separator className="my-1" />
+          <SelectItem value={CUSTOM}>직접 입력…</SelectItem>
+        </SelectContent>
+      </Select>
+      <CanvasSizeDialog
+        open={isDialogOpen}
+        onOpenChange={setIsDialogOpen}
+        initialSize={canvasSize}
+        onApply={apply}
+      />
+    </>
+  );
+}

@@ -1,0 +1,30 @@
+import { Maximize } from 'lucide-react';
+import { Button } from '../../../ui/button.tsx';
+import { Separator } from '../../../ui/separator.tsx';
+import { AspectRatioSelect } from './aspect-ratio-select.tsx';
+import { PreviewPlayButton } from './play-button.tsx';
+import { SnapshotMenu } from './snapshot-menu.tsx';
+import { PreviewTimeDisplay } from './time-display.tsx';
+import { PreviewZoomControl } from './zoom-control.tsx';
+
+export const PreviewToolbar = ({ onToggleFullscreen }: { onToggleFullscreen: () => void }) => (
+  <div className="@container shrink-0">
+    <div
+      role="toolbar"
+      aria-label="미리보기 도구"
+      className="grid grid-cols-[1fr_auto_1fr] items-center gap-2 p-2"
+    >
+      <PreviewTimeDisplay />
+      <PreviewPlayButton />
+      <div className="flex min-w-0 items-center justify-end gap-1.5">
+        <PreviewZoomControl />
+        <AspectRatioSelect />
+        <Separator orientation="vertical" className="data-[orientation=vertical]:h-4" />
+        <SnapshotMenu />
+        <Button variant="ghost" size="icon" aria-label="전체 화면" onClick={onToggleFullscreen}>
+          <Maximize />
+        </Button>
+      </div>
+    </div>
+  </div>
+);

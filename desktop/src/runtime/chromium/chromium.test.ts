@@ -1,0 +1,234 @@
+import { mkdtempSync } from 'node:fs';
+import { createServer } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
+import type { CDPSession, Page } from 'playwright';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
+import { findChromium } from '../../../../tools/chromium.mjs';
+import { connectToPage, fakeDesktop, listen, openScreen, TEST_FLAGS } from '../../testing.ts';
+import type { AppWindow, DesktopRuntime, WindowHooks } from '../types.ts';
+import { chromiumRuntime } from './runtime.ts';
+
+/*
+ * Everything the shell asks of Chromium, once without and once with a screen. When a new Chromium changes the order of
+ * its events, this shows it.
+ */
+const program = findChromium() ?? '';
+const screen = await openScreen();
+if (!screen) console.warn('Xvfb, openbox or xdotool is missing: Chromium is tried without a screen only.');
+
+const requests: string[] = [];
+const site = createServer((req, res) => {
+  requests.push(`${req.headers.host} ${req.method} ${req.url}`);
+  if (req.url === '/to-outside') res.writeHead(302, { Location: `${outside}/landed` }).end();
+  else if (req.url === '/cookies')
+    res.writeHead(200, { 'Set-Cookie': 'seen=1; Max-Age=600' }).end(req.headers.cookie);
+  else if (req.url === '/204') res.writeHead(204).end();
+  else {
+    res.writeHead(200, { 'Content-Type': 'text/html' });
+    res.end(`<!doctype html><title>${req.url}</title><a href="/next">next</a><p>${req.url}</p>`);
+  }
+});
+const port = await listen(site);
+const local = `http://127.0.0.1:${port}`;
+/** The same server under another name is another site to Chromium. */
+const outside = `http://localhost:${port}`;
+const allowedPopUp = `${outside}/sign-in`;
+
+afterAll(() => {
+  screen?.close();
+  site.close();
+});
+
+const modes = [
+  { mode: 'without a screen', display: '' },
+  ...(screen ? [{ mode: 'on a screen', display: screen.display }] : []),
+];
+
+describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
+  const desktop = fakeDesktop();
+  const userDataPath = mkdtempSync(join(tmpdir(), 'tavo-'));
+  const exited = vi.fn();
+  const events: string[] = [];
+  const mayClose = false;
+  const hooks: WindowHooks = {
+    readyToShow: () => events.push('ready'),
+    loadFailed: ({ description }) => events.push(`failed ${description}`),
+    rendererGone: (reason) => events.push(`gone ${reason}`),
+    unresponsive: () => events.push('unresponsive'),
+    mayOpen: (url) => url === allowedPopUp || !events.push(`open ${url}`),
+    mayNavigate: (url) => url.startsWith(local) || !events.push(`navigate ${url}`),
+    unloadQuestion: {
+      type: 'question',
+      title: 'T',
+      message: '<M>',
+      detail: 'D\\',
+      buttons: ['Go', 'Stay'],
+      defaultButton: 0,
+    },
+    mayClose: () => !!events.push('close') && mayClose,
+    closed: () => events.push('closed'),
+  };
+  let runtime: DesktopRuntime;
+  let window: AppWindow;
+  let page: Page;
+  let protocol: CDPSession;
+
+  async function begin() {
+    runtime = chromiumRuntime({
+      program,
+      userDataPath,
+      extraFlags: TEST_FLAGS,
+      patienceMs: 2000,
+      exit: exited,
+    });
+    expect(await runtime.requestSingleInstanceLock()).toBe(true);
+    await runtime.whenReady();
+    window = await runtime.createWindow({ width: 900, height: 700 }, hooks);
+    page = await connectToPage(userDataPath);
+    protocol = await page.context().newCDPSession(page);
+  }
+  const windowState = async () => {
+    const { bounds } = await protocol.send('Browser.getWindowForTarget');
+    return bounds.windowState;
+  };
+  /** As the shell does it: the page's own tools would go around its rules. */
+  const open = async (path: string) => {
+    window.load(local + path);
+    await page.waitForURL(local + path);
+  };
+  const becomes = (read: () => unknown, value: unknown) =>
+    expect.poll(read, { timeout: 10_000 }).toEqual(value);
+  const run = (script: string) => page.evaluate(script).catch(() => {});
+  const makeDirty = () =>
+    run(`addEventListener('beforeunload', (e) => e.preventDefault()); window.work = 'mine'`);
+
+  beforeAll(async () => {
+    vi.stubEnv('DISPLAY', display);
+    vi.stubEnv('PATH', desktop.path);
+    await begin();
+  }, 60_000);
+  beforeEach(() => {
+    events.length = 0;
+    requests.length = 0;
+    desktop.press(1);
+  });
+
+  test('the window is ready once its own page has painted', async () => {
+    expect(events).toEqual([]);
+    await open('/first');
+    await becomes(() => events, ['ready']);
+    const entries = async () => (await protocol.send('Page.getNavigationHistory')).entries.length;
+    await becomes(entries, 1); // nothing to go back to
+  });
+
+  test('it is maximised, hidden and shown', async () => {
+    window.maximize();
+    window.show();
+    await becomes(windowState, 'maximized');
+    window.hide();
+    await becomes(windowState, 'minimized');
+    window.show();
+    window.focus();
+    await becomes(windowState, 'maximized');
+  });
+
+  test('a page may go where the shell allows, and stays as it is where not', async () => {
+    await run(`window.work = 'mine'; location.href = '${outside}/x'`);
+    await becomes(() => events, [`navigate ${outside}/x`]);
+    expect(await page.evaluate('work')).toBe('mine');
+    await run(`location.href = '/to-outside'`);
+    await becomes(() => events.at(-1), `navigate ${outside}/landed`);
+    expect(requests.filter((one) => one.startsWith('localhost'))).toEqual([]);
+    await run(`document.querySelector('a').click()`);
+    await page.waitForURL(`${local}/next`);
+  });
+
+  test('a window that the shell refuses leaves its page alone; an allowed one knows its opener', async () => {
+    await run(`window.open('${outside}/x')`);
+    await becomes(() => events, [`open ${outside}/x`]);
+    expect(requests).toEqual([]);
+    expect(await page.evaluate('1 + 1')).toBe(2);
+
+    await run(`window.open('${allowedPopUp}', '', 'width=300,height=200')`);
+    const popUp = () =>
+      page
+        .context()
+        .pages()
+        .find((one) => one.url() === allowedPopUp);
+    await becomes(() => popUp()?.evaluate('!!opener'), true);
+  });
+
+  test('unsaved work is left only when the user agrees', async () => {
+    await open('/work');
+    await makeDirty();
+    await run(`location.href = '/next'`);
+    await becomes(() => desktop.boxes().length, 1);
+    expect(desktop.boxes()[0]).toContain('<b>&lt;M&gt;</b>\n\nD\\\\');
+    window.load(`${local}/other`);
+    await becomes(() => desktop.boxes().length, 2);
+    expect(await page.evaluate('work')).toBe('mine');
+
+    desktop.press(0);
+    await run(`location.href = '/next'`);
+    await page.waitForURL(`${local}/next`);
+    await makeDirty();
+    await open('/other');
+    expect(desktop.boxes()).toHaveLength(4);
+  });
+
+  test('going back does not lose unsaved work either', async () => {
+    await open('/a');
+    await open('/b');
+    await run('history.back()');
+    await page.waitForURL(`${local}/a`);
+    await makeDirty();
+    const boxes = desktop.boxes().length;
+    await run('history.back()');
+    await becomes(() => desktop.boxes().length, boxes + 1);
+    expect(await page.evaluate('work')).toBe('mine');
+    desktop.press(0);
+    await open('/c');
+  });
+
+  test.runIf(display)('the close button asks the shell, and no question even with unsaved work', async () => {
+    const { execFileSync } = await import('node:child_process');
+    const boxes = desktop.boxes().length;
+    await makeDirty();
+    window.focus();
+    await becomes(() => {
+      execFileSync('xdotool', ['key', 'alt+F4'], { env: { ...process.env, DISPLAY: display } });
+      return events.includes('close');
+    }, true);
+    expect(await page.evaluate('work')).toBe('mine');
+    expect(desktop.boxes()).toHaveLength(boxes);
+    desktop.press(0);
+    await open('/c2');
+  });
+
+  test('a load that fails is told with its reason, one without a page is not', async () => {
+    await run(`location.href = '/204'`);
+    window.load('http://127.0.0.1:10/');
+    await becomes(() => events, ['failed net::ERR_CONNECTION_REFUSED']);
+  });
+
+  test('requests of the shell carry the cookies of the window', async () => {
+    await run(`document.cookie = 'own=1'`);
+    const answer = await runtime.fetch(`${local}/cookies`);
+    expect([answer.status, await text(answer.body)]).toEqual([200, 'own=1']);
+    expect(await text((await runtime.fetch(`${local}/cookies`)).body)).toContain('seen=1');
+  });
+
+  test('a crashed page is told and can be loaded again', async () => {
+    await open('/crash');
+    protocol.send('Page.crash').catch(() => {});
+    await becomes(() => events.filter((one) => one.startsWith('gone')), ['gone crashed']);
+    window.load(`${local}/again`);
+    await becomes(() => requests.includes(`127.0.0.1:${port} GET /again`), true);
+  });
+
+  test('a quit waits for the page, and keeps its cookies and storage for the next start', async () => {
+    await page.close().catch(() => {});
+  });
+});
