@@ -1,19 +1,17 @@
-import { type CanvasSurface, createCanvasSurface } from '../lib/canvas-surface.ts';
-import { blurPicture, combinedBlur, featherBlur } from './blur.ts';
+import { createCanvasSurface } from '../lib/canvas-surface.ts';
+import { type Blur, blurPicture, combinedBlur, featherBlur } from './blur.ts';
 import type { Compositor, FrameTime, Size, TextureUpload } from './compositor-types.ts';
 import { canJoinFilm, frameFromBytes } from './film-frame.ts';
-import type { BlendMode, FrameDescriptor, LayerItem, LayerMask, LayerTransform } from './frame.ts';
+import type { BlendMode, FrameDescriptor, LayerItem, LayerMask, SceneEffectItem } from './frame.ts';
+
+type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
 const OPERATIONS: Partial<Record<BlendMode, GlobalCompositeOperation>> = {
   normal: 'source-over',
   'plus-lighter': 'lighter',
 };
 
-function place(context: OffscreenCanvasRenderingContext2D, transform: LayerTransform): void {
-  context.translate(transform.centerX, transform.centerY);
-  context.rotate((transform.rotationDegrees * Math.PI) / 180);
-  context.scale(transform.flipX ? -1 : 1, transform.flipY ? -1 : 1);
-}
+const isBlurred = ({ sigmaX, sigmaY }: Blur) => sigmaX + sigmaY > 0;
 
 /** Draws the same frames without a GPU: slowly, but with nothing missing. */
 export class CanvasCompositor implements Compositor {
@@ -56,17 +54,8 @@ export class CanvasCompositor implements Compositor {
     context.fillStyle = `rgb(${red * 255} ${green * 255} ${blue * 255} / ${alpha})`;
     context.fillRect(0, 0, width, height);
     for (const item of frame.items) {
-      const blur = combinedBlur(item.effectPassGroups.flat());
-      if (item.type === 'layer') {
-        context.globalAlpha = item.opacity;
-        context.globalCompositeOperation =
-          OPERATIONS[item.blendMode] ?? (item.blendMode as GlobalCompositeOperation);
-        context.drawImage(this.#layer(item, frame), 0, 0);
-      } else if (blur.sigmaX + blur.sigmaY > 0) {
-        context.globalAlpha = 1;
-        context.globalCompositeOperation = 'copy';
-        context.drawImage(blurPicture(this.canvas, { width, height, ...blur }), 0, 0);
-      }
+      if (item.type === 'layer') this.#drawLayer(item, frame);
+      else this.#drawSceneEffect(item, frame);
     }
   }
 
@@ -86,30 +75,51 @@ export class CanvasCompositor implements Compositor {
     return texture;
   }
 
-  /** The layer alone, on a canvas as large as the frame. */
-  #layer({ textureId, transform, effectPassGroups, mask }: LayerItem, frame: Size): OffscreenCanvas {
-    const { canvas, context } = createCanvasSurface(frame);
-    const { width, height } = transform;
-    if (!(width > 0 && height > 0)) return canvas;
-    const blur = combinedBlur(effectPassGroups.flat());
-    const picture = this.#texture(textureId);
-    const shown =
-      blur.sigmaX + blur.sigmaY > 0
-        ? blurPicture(picture, { width: Math.ceil(width), height: Math.ceil(height), ...blur })
-        : picture;
-    context.imageSmoothingQuality = 'medium';
-    place(context, transform);
-    context.drawImage(shown, -width / 2, -height / 2, width, height);
-    context.resetTransform();
-    if (mask) this.#applyMask({ canvas, context }, mask);
-    return canvas;
+  #drawLayer(item: LayerItem, frame: Size): void {
+    const context = this.#context;
+    const { opacity, blendMode, mask } = item;
+    context.save();
+    context.globalAlpha = opacity;
+    context.globalCompositeOperation = OPERATIONS[blendMode] ?? (blendMode as GlobalCompositeOperation);
+    if (mask) context.drawImage(this.#masked(item, mask, frame), 0, 0);
+    else this.#place(item, context);
+    context.restore();
   }
 
-  #applyMask({ canvas, context }: CanvasSurface, { textureId, feather, inverted }: LayerMask): void {
+  #drawSceneEffect({ effectPassGroups }: SceneEffectItem, { width, height }: Size): void {
+    const blur = combinedBlur(effectPassGroups.flat());
+    if (!isBlurred(blur)) return;
+    const context = this.#context;
+    context.save();
+    context.globalCompositeOperation = 'copy';
+    context.drawImage(blurPicture(this.canvas, { width, height, ...blur }), 0, 0);
+    context.restore();
+  }
+
+  #place({ textureId, transform, effectPassGroups }: LayerItem, context: DrawingContext): void {
+    const { centerX, centerY, width, height, rotationDegrees, flipX, flipY } = transform;
+    if (!(width > 0 && height > 0)) return;
+    const picture = this.#texture(textureId);
+    const blur = combinedBlur(effectPassGroups.flat());
+    const size = { width: Math.ceil(width), height: Math.ceil(height) };
+    context.imageSmoothingQuality = 'medium';
+    context.translate(centerX, centerY);
+    context.rotate((rotationDegrees * Math.PI) / 180);
+    context.scale(flipX ? -1 : 1, flipY ? -1 : 1);
+    const shown = isBlurred(blur) ? blurPicture(picture, { ...size, ...blur }) : picture;
+    context.drawImage(shown, -width / 2, -height / 2, width, height);
+  }
+
+  /** The layer alone, on a canvas as large as the frame. */
+  #masked(item: LayerItem, { textureId, feather, inverted }: LayerMask, frame: Size): OffscreenCanvas {
+    const { canvas, context } = createCanvasSurface(frame);
     const { width, height } = canvas;
+    this.#place(item, context);
+    context.resetTransform();
     const mask = this.#texture(textureId);
     const soft = feather > 0 ? blurPicture(mask, { width, height, ...featherBlur(feather) }) : mask;
     context.globalCompositeOperation = inverted ? 'destination-out' : 'destination-in';
     context.drawImage(soft, 0, 0, width, height);
+    return canvas;
   }
 }

@@ -129,10 +129,10 @@ function planPicture(layer: Layer, picture: Picture, width: f64, height: f64): v
   picture.needed = 0;
 
   if (layer.sigmaX > 0 || layer.sigmaY > 0) {
-    partLeft = Math.max(0, partLeft - 3 * layer.sigmaX);
-    partTop = Math.max(0, partTop - 3 * layer.sigmaY);
-    partRight = Math.min(layer.width, partRight + 3 * layer.sigmaX);
-    partBottom = Math.min(layer.height, partBottom + 3 * layer.sigmaY);
+    partLeft = Math.max(0, Math.floor(partLeft - 3 * layer.sigmaX));
+    partTop = Math.max(0, Math.floor(partTop - 3 * layer.sigmaY));
+    partRight = Math.min(layer.width, Math.ceil(partRight + 3 * layer.sigmaX));
+    partBottom = Math.min(layer.height, Math.ceil(partBottom + 3 * layer.sigmaY));
     cutToFrame(layer, width, height);
     const partWidth = partRight - partLeft;
     const partHeight = partBottom - partTop;
