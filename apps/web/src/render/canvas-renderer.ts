@@ -1,8 +1,9 @@
+import type { FrameDescriptor } from '../core/frame.ts';
 import { canPassToEncoder, type FrameTime } from '../core/index.ts';
 import type { FrameRate, MediaTime } from '../model/time/types.ts';
 import { wasmCompositor } from './compositor.ts';
 import { buildFrameDescriptor } from './frame-descriptor.ts';
-import type { FrameDescriptor, FrameTexture } from './frame-types.ts';
+import type { FrameTexture } from './frame-types.ts';
 import type { BaseNode } from './nodes.ts';
 import { measureSpanAsync, measureSpanSync, onRenderPerfFrameComplete } from './render-timing.ts';
 import { resolveRenderTree } from './resolve.ts';

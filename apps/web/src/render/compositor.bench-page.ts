@@ -1,6 +1,6 @@
-import type { LayerItem } from '../core/frame.ts';
+import type { FrameDescriptor, LayerItem } from '../core/frame.ts';
 import { wasmCompositor } from './compositor.ts';
-import type { FrameDescriptor, FrameTexture } from './frame-types.ts';
+import type { FrameTexture } from './frame-types.ts';
 import { gpuRenderer } from './gpu-renderer.ts';
 
 const WIDTH = 1920;

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { LayerItem } from '../core/frame.ts';
+import type { FrameDescriptor, LayerItem } from '../core/frame.ts';
 import { WasmCompositor, wasmCompositor } from './compositor.ts';
-import type { ExternalTexture, FrameDescriptor, FrameTexture, RenderedTexture } from './frame-types.ts';
+import type { ExternalTexture, FrameTexture, RenderedTexture } from './frame-types.ts';
 import { onRenderPerfFrameComplete, summarizeRenderPerf } from './render-timing.ts';
 
 const SIZE = { width: 64, height: 32 };

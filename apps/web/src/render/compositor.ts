@@ -1,3 +1,4 @@
+import type { FrameDescriptor } from '../core/frame.ts';
 import {
   captureFrame,
   type FrameTime,
@@ -13,13 +14,7 @@ import {
   type Size,
   uploadTexture,
 } from '../core/index.ts';
-import type {
-  ExternalTexture,
-  FrameDescriptor,
-  FrameTexture,
-  PictureSource,
-  RenderedTexture,
-} from './frame-types.ts';
+import type { ExternalTexture, FrameTexture, PictureSource, RenderedTexture } from './frame-types.ts';
 import { renderQueue } from './render-queue.ts';
 import { incrementCounter, isRenderPerfEnabled, recordWasmFrameProfile } from './render-timing.ts';
 

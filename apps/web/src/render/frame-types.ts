@@ -1,17 +1,6 @@
 import type { Box } from '../core/index.ts';
 import type { DrawingContext } from '../model/graphics/types.ts';
 
-export type {
-  BlendMode,
-  EffectPassGroup,
-  FrameDescriptor,
-  FrameItem,
-  LayerItem,
-  LayerMask,
-  LayerTransform,
-  SceneEffectItem,
-} from '../core/frame.ts';
-
 /** A decoded film frame stays open until the frame that shows it is composited. */
 export type PictureSource = HTMLImageElement | HTMLCanvasElement | OffscreenCanvas | ImageBitmap | VideoFrame;
 
