@@ -1,11 +1,13 @@
 import { type ReactNode, useState } from 'react';
 import { Group, Panel, Separator } from 'react-resizable-panels';
 import { cn } from '../../lib/cn.ts';
+import { useImportFromUrl, useTavoCommands } from '../../media/use-host.ts';
 import { AssetsPanel } from '../../panels/assets/assets-panel.tsx';
 import { PropertiesPanel } from '../../panels/properties/properties-panel.tsx';
 import { TimelinePanel } from '../../panels/timeline/timeline-panel.tsx';
 import { type PanelSizes, usePanelStore } from './panel-store.ts';
 import { Preview } from './preview.tsx';
+import { usePasteMedia } from './use-paste-media.ts';
 
 type PanelName = keyof PanelSizes;
 
@@ -41,6 +43,9 @@ const Handle = ({ isVertical = false, label }: { isVertical?: boolean; label: st
 
 /** The panels, each as large as the user left it. */
 export function EditorLayout() {
+  usePasteMedia();
+  useImportFromUrl();
+  useTavoCommands();
   const { setPanels } = usePanelStore.getState();
   const [sizes] = useState(() => usePanelStore.getState().panels);
   const { tools, preview, properties, mainContent, timeline } = sizes;

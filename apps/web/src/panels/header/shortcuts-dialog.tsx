@@ -13,6 +13,7 @@ import {
   DialogHeader,
   DialogTitle,
 } from '../../ui/dialog.tsx';
+import { focusPanel } from '../../ui/layers.tsx';
 
 interface ShortcutsDialogProps {
   isOpen: boolean;
@@ -21,7 +22,11 @@ interface ShortcutsDialogProps {
 
 export const ShortcutsDialog = ({ isOpen, onOpenChange }: ShortcutsDialogProps) => (
   <Dialog open={isOpen} onOpenChange={onOpenChange}>
-    <DialogContent className="flex max-h-[80dvh] flex-col overflow-hidden" aria-describedby={undefined}>
+    <DialogContent
+      className="flex max-h-[80dvh] flex-col overflow-hidden"
+      aria-describedby={undefined}
+      onOpenAutoFocus={focusPanel}
+    >
       <Shortcuts />
     </DialogContent>
   </Dialog>
