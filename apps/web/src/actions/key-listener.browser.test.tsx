@@ -97,6 +97,17 @@ test('typing is no shortcut; Escape lets the field finish first, then leaves it'
   expect(document.activeElement).toBe(document.body);
 });
 
+test('a key that makes its field give the focus away goes no further', async () => {
+  show(
+    <input
+      aria-label="너비"
+      onKeyDown={({ key, currentTarget }) => key === 'Enter' && currentTarget.blur()}
+    />,
+  );
+  await userEvent.keyboard('{Tab}12{Enter}');
+  expect([document.activeElement, called]).toEqual([document.body, []]);
+});
+
 test('nothing happens while a dialog is open', async () => {
   const { openOverlay, closeOverlay } = useKeybindingsStore.getState();
   openOverlay('dialog');

@@ -29,6 +29,8 @@ export function listenForShortcuts({ canPaste }: { canPaste: () => boolean }): (
   const controller = new AbortController();
   const { signal } = controller;
   let isFocusFromKeyboard = false;
+  /** The key went to a field, which may have given the focus away since. */
+  let isTypedKey = false;
 
   const act = (event: KeyboardEvent) => {
     const { keybindings, getKeybindingString } = useKeybindingsStore.getState();
@@ -42,6 +44,7 @@ export function listenForShortcuts({ canPaste }: { canPaste: () => boolean }): (
   };
 
   const first = (event: KeyboardEvent) => {
+    isTypedKey = isTyping();
     if (event.key === 'Tab') isFocusFromKeyboard = true;
     if (isPaused() || isComposing(event) || isKeptByControl(event, isFocusFromKeyboard)) return;
     if (!isFocusFromKeyboard) act(event);
@@ -50,8 +53,9 @@ export function listenForShortcuts({ canPaste }: { canPaste: () => boolean }): (
   const last = (event: KeyboardEvent) => {
     if (event.defaultPrevented || isPaused() || isComposing(event)) return;
     // After the field's own handling, which may put an old text back before it loses the focus.
-    if (event.key === 'Escape' && isTyping()) (document.activeElement as HTMLElement).blur();
-    else if (isFocusFromKeyboard && !isKeptByControl(event, true)) act(event);
+    if (isTypedKey) {
+      if (event.key === 'Escape' && isTyping()) (document.activeElement as HTMLElement).blur();
+    } else if (isFocusFromKeyboard && !isKeptByControl(event, true)) act(event);
   };
 
   const press = () => {
