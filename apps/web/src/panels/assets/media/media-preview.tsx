@@ -27,7 +27,8 @@ export function MediaPreview({ asset, viewMode }: MediaPreviewProps) {
         className="size-full object-cover"
       />
       {length && (
-        <span className="absolute right-1 bottom-1 rounded-sm bg-black/70 px-1 text-[11px] text-white tabular-nums">
+        // Where the card's button comes up.
+        <span className="absolute right-1 bottom-1 rounded-sm bg-black/70 px-1 text-[11px] text-white tabular-nums group-focus-within/card:opacity-0 group-hover/card:opacity-0">
           {length}
         </span>
       )}

@@ -49,7 +49,7 @@ export function MediaView() {
       title="자산"
       actions={<MediaHeader isDisabled={isProcessing} onImport={openFilePicker} />}
       className={cn(isDragOver && 'bg-primary/5')}
-      contentClassName="flex min-h-full flex-col"
+      contentClassName={cn('flex flex-col', isDropZone ? 'h-full' : 'min-h-full')}
       {...dragProps}
     >
       <input {...fileInputProps} />

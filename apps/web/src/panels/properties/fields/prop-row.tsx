@@ -19,14 +19,14 @@ export function PropRow({ label, children, trailing, className }: PropRowProps) 
   return (
     <div
       className={cn(
-        'grid min-h-7 grid-cols-[minmax(4rem,34%)_minmax(0,1fr)_auto] items-center gap-2',
+        'grid min-h-7 grid-cols-[minmax(4rem,30%)_minmax(0,1fr)_auto] items-center gap-1.5',
         className,
       )}
     >
       <span id={labelId} title={label} className="truncate text-muted-foreground text-xs">
         {label}
       </span>
-      <div className="flex min-w-0 items-center gap-1.5">
+      <div className="flex min-w-0 items-center gap-1">
         <FieldLabelId value={labelId}>{children}</FieldLabelId>
       </div>
       <div className="flex min-w-5 items-center justify-end">{trailing}</div>

@@ -26,12 +26,12 @@ export interface ScrubValueProps {
   className?: string;
 }
 
-const LOOK = 'flex h-7 min-w-0 flex-1 items-center gap-0.5 rounded-md border px-2 text-sm tabular-nums';
+const LOOK = 'flex h-7 min-w-0 flex-1 items-center gap-px rounded-md border px-1.5 text-xs tabular-nums';
 
 const Unit = ({ suffix, axis }: Pick<ScrubValueProps, 'suffix' | 'axis'>) => (
   <>
     {suffix && <span className="text-muted-foreground">{suffix}</span>}
-    {axis && <span className="ml-auto pl-1 text-muted-foreground text-xs">{axis}</span>}
+    {axis && <span className="ml-auto text-[10px] text-muted-foreground">{axis}</span>}
   </>
 );
 
