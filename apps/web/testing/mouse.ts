@@ -6,9 +6,9 @@ export interface Place {
   readonly y: number;
 }
 
-type Button = 'left' | 'right';
+type Button = 'left' | 'right' | 'middle';
 
-const BUTTONS = { none: 0, left: 1, right: 2 };
+const BUTTONS = { none: 0, left: 1, right: 2, middle: 4 };
 
 /** Tests run in a frame that the test runner may have moved and scaled. */
 function toWindow({ x, y }: Place): Place {
@@ -82,6 +82,8 @@ export class Mouse {
       ...toWindow(this.#place),
       modifiers: this.#modifiers,
       buttons: BUTTONS[this.#pressed],
+      // A move without its button would end a pointer capture.
+      button: this.#pressed,
       ...more,
     });
   }

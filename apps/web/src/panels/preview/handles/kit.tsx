@@ -9,7 +9,7 @@ import { getResizeCursor } from './resize-cursor.ts';
 interface DragEvents {
   onPointerDown?: (event: PointerEvent) => void;
   onPointerMove?: (event: PointerEvent) => void;
-  /** Hears a cancelled pointer too. */
+  /** Hears a cancelled pointer too, and one that another element took over. */
   onPointerUp?: (event: PointerEvent) => void;
 }
 
@@ -18,13 +18,12 @@ interface HandleProps extends DragEvents {
   cursor?: string;
 }
 
-/** A press also ends when the pointer is taken away. */
 const dragEvents = ({ onPointerDown, onPointerMove, onPointerUp }: DragEvents) => ({
   onPointerDown,
   onPointerMove,
   onPointerUp,
   onPointerCancel: onPointerUp,
-  onPointerLeave: onPointerUp,
+  onLostPointerCapture: onPointerUp,
 });
 
 const ignoreEnter = (event: KeyboardEvent) => {

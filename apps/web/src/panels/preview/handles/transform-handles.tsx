@@ -1,4 +1,5 @@
 import { RotateCw } from 'lucide-react';
+import { useEffect } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { useAtPlayhead } from '../../../editor/use-playhead-time.ts';
 import { useGestureController } from '../../../lib/gesture-controller.ts';
@@ -30,6 +31,9 @@ export function TransformHandles({ onSnapLinesChange }: Pick<PreviewInputs, 'onS
     isShiftDown: useShiftKey(),
     onSnapLinesChange,
   });
+  const isShown = selected !== null;
+  // Nobody can release a handle that is gone, such as that of a clip that has ended.
+  useEffect(() => (isShown ? controller.cancel : undefined), [isShown, controller]);
   if (!selected) return null;
 
   const { bounds } = selected;

@@ -37,8 +37,8 @@ export function AspectRatioSelect() {
   return (
     <>
       <Select value={preset?.label ?? ''} onValueChange={choose}>
-        <SelectTrigger aria-label="영상 비율">
-          <SelectValue>{preset?.label ?? formatCanvasSize(canvasSize)}</SelectValue>
+        <SelectTrigger aria-label="영상 비율" className="data-placeholder:text-foreground">
+          <SelectValue placeholder={formatCanvasSize(canvasSize)} />
         </SelectTrigger>
         <SelectContent>
           <SelectItem value={ORIGINAL}>원본</SelectItem>
