@@ -1,0 +1,188 @@
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { clip, sceneTracks } from '../../../testing/scenes.ts';
+import { show } from '../../../testing/view.tsx';
+import { EditorCore } from '../../editor/core.ts';
+import { buildTextElement } from '../../model/elements/builders.ts';
+import type { TrackElement } from '../../model/elements/types.ts';
+import type { ElementParams } from '../../model/params/types.ts';
+import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
+import { TooltipProvider } from '../../ui/tooltip.tsx';
+import { PropertiesPanel } from './properties-panel.tsx';
+
+/** One selected clip of five seconds, with the playhead at its start. */
+async function openPanel(element: TrackElement) {
+  await page.viewport(1280, 900);
+  EditorCore.reset();
+  const editor = EditorCore.getInstance();
+  await editor.project.createNewProject({ name: 'Test' });
+  editor.timeline.updateTracks(sceneTracks([element]));
+  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: element.id }] });
+  show(
+    <TooltipProvider>
+      <div className="h-200 w-90">
+        <PropertiesPanel />
+      </div>
+    </TooltipProvider>,
+  );
+  const getElement = () => editor.scenes.getActiveScene().tracks.main.elements[0] as TrackElement;
+  const numberOf = (name: string) => page.getByTitle(`${name} — `);
+  return {
+    editor,
+    numberOf,
+    getElement,
+    params: (...keys: string[]) => keys.map((key) => getElement().params[key]),
+    seek: (seconds: number) => editor.playback.seek({ time: seconds * TICKS_PER_SECOND }),
+    /** The first movement is the jump into the pointer lock. */
+    drag: (name: string, ...movements: number[]) => {
+      const press = new PointerEvent('pointerdown', { bubbles: true, button: 0, buttons: 1 });
+      numberOf(name).element().dispatchEvent(press);
+      for (const movementX of [500, ...movements]) {
+        document.dispatchEvent(new PointerEvent('pointermove', { movementX, buttons: 1 }));
+      }
+    },
+    release: () => document.dispatchEvent(new PointerEvent('pointerup')),
+  };
+}
+
+const picture = (params: ElementParams = {}) => clip('image', [0, 5], { opacity: 0.5, ...params });
+
+test('a value follows the drag and is one step of the history; Escape takes it back', async () => {
+  const { editor, drag, release, params, numberOf } = await openPanel(picture());
+  drag('불투명도', 10, 10);
+  expect(params('opacity')).toEqual([0.5]);
+  expect(editor.timeline.getPreviewTracks()?.main.elements[0]?.params.opacity).toBe(0.7);
+  await expect.element(numberOf('불투명도')).toHaveTextContent('70%');
+  release();
+  expect(params('opacity')).toEqual([0.7]);
+  editor.command.undo();
+  expect([params('opacity'), editor.command.canUndo()]).toEqual([[0.5], false]);
+
+  drag('불투명도', 30);
+  document.dispatchEvent(new Event('pointerlockchange')); // all that the page hears of Escape
+  expect(editor.timeline.isPreviewActive()).toBe(false);
+  release();
+  expect([params('opacity'), editor.command.canUndo()]).toEqual([[0.5], false]);
+});
+
+test('a click lets type a sum; leaving the number as it is changes nothing', async () => {
+  const { editor, params, numberOf } = await openPanel(picture({ 'transform.scaleX': 1 / 3 }));
+  await numberOf('불투명도').click();
+  await userEvent.keyboard('2*30{Enter}');
+  expect(params('opacity')).toEqual([0.6]);
+  editor.command.undo();
+
+  await numberOf('크기 X').click();
+  await userEvent.keyboard('{Enter}');
+  expect([params('transform.scaleX'), editor.command.canUndo()]).toEqual([[1 / 3], false]);
+});
+
+test('with keys, a change sets the key at the playhead; the last key leaves its value behind', async () => {
+  const { editor, params, seek, numberOf, getElement } = await openPanel(picture());
+  const key = page.getByRole('button', { name: '불투명도 키프레임 켜기/끄기' });
+  const enter = async (text: string) => {
+    await numberOf('불투명도').click();
+    await userEvent.keyboard(`${text}{Enter}`);
+  };
+  const times = () =>
+    (getElement().animations?.opacity as { keys: { time: number }[] } | undefined)?.keys.map(
+      ({ time }) => time / TICKS_PER_SECOND,
+    );
+  await key.click();
+  seek(2);
+  await expect.element(key).toHaveAttribute('aria-pressed', 'false');
+  await enter('100');
+  expect([times(), params('opacity')]).toEqual([[0, 2], [0.5]]);
+  seek(1);
+  await expect.element(numberOf('불투명도')).toHaveTextContent('75%');
+
+  await page.getByRole('button', { name: '이전 키프레임으로' }).click();
+  expect(editor.playback.getCurrentTime()).toBe(0);
+  await key.click();
+  await page.getByRole('button', { name: '다음 키프레임으로' }).click();
+  await key.click();
+  expect([times(), params('opacity')]).toEqual([undefined, [1]]);
+});
+
+test('the key of a pair adds what is missing, then takes both', async () => {
+  const { getElement } = await openPanel(picture());
+  const animated = () => Object.keys(getElement().animations ?? {});
+  const key = page.getByRole('button', { name: '위치 키프레임 켜기/끄기' });
+  await key.click();
+  expect(animated()).toEqual(['transform.positionX', 'transform.positionY']);
+  await key.click();
+  expect(animated()).toEqual([]);
+});
+
+test('a reset brings the defaults back in one step, but leaves animated values alone', async () => {
+  const { editor, params } = await openPanel(picture({ 'transform.rotate': 30, 'crop.top': 0.2 }));
+  const reset = page.getByRole('button', { name: '이 섹션 초기화' }).first();
+  await page.getByRole('button', { name: '회전 키프레임 켜기/끄기' }).click();
+  await reset.click();
+  expect(params('transform.rotate', 'crop.top')).toEqual([30, 0]);
+  await reset.click();
+  editor.command.undo();
+  expect(params('crop.top')).toEqual([0.2]);
+});
+
+test('the size changes both sides, in proportion', async () => {
+  const { drag, release, params } = await openPanel(
+    picture({ 'transform.scaleX': 0.5, 'transform.scaleY': 2 }),
+  );
+  drag('전체 크기', -100);
+  release();
+  expect(params('transform.scaleX', 'transform.scaleY')).toEqual([0.25, 1]);
+});
+
+const title = () => ({ ...buildTextElement({ raw: {}, startTime: 0 }), id: 'title' }) as TrackElement;
+
+test('a title shows whole syllables while it is typed, and is one step however the field is left', async () => {
+  const { editor, params } = await openPanel(title());
+  const shown = () => editor.timeline.getPreviewTracks()?.main.elements[0]?.params.content;
+  const field = page.getByRole('textbox', { name: '내용' });
+  await field.fill('안녕');
+  expect([shown(), params('content')]).toEqual(['안녕', ['기본 텍스트']]);
+
+  const element = field.element() as HTMLTextAreaElement;
+  const compose = (type: string) =>
+    element.dispatchEvent(new CompositionEvent(type, { bubbles: true, data: '' }));
+  compose('compositionstart');
+  await field.fill('안녕ㅎ');
+  expect(shown()).toBe('안녕');
+  await field.fill('안녕하');
+  compose('compositionend');
+  expect(shown()).toBe('안녕하');
+
+  // A press on a surface that keeps the focus where it is, such as the ruler.
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  expect(params('content')).toEqual(['안녕하']);
+  editor.command.undo();
+  expect(params('content')).toEqual(['기본 텍스트']);
+  await expect.element(field).toHaveValue('기본 텍스트');
+
+  await field.fill('다시');
+  editor.selection.clearSelection();
+  await expect.poll(() => params('content')).toEqual(['다시']);
+});
+
+test('switches show what depends on them', async () => {
+  const { params } = await openPanel(title());
+  const width = page.getByTitle('외곽선 두께 — 끌어서');
+  await expect.element(width).not.toBeInTheDocument();
+  await page.getByRole('switch', { name: '외곽선' }).click();
+  await expect.element(width).toBeInTheDocument();
+  expect(params('stroke.enabled')).toEqual([true]);
+});
+
+test('tools that are not there yet say so, and a type remembers its tab', async () => {
+  const { editor } = await openPanel(clip('video', [0, 5], {}, { mediaId: 'film' }));
+  const tabs = page.getByRole('navigation');
+  const tab = (name: string) => tabs.getByRole('button', { name, exact: true });
+  await tab('마스크 (준비 중)').click({ force: true });
+  await expect.element(tab('동영상')).toHaveAttribute('aria-pressed', 'true');
+  await tab('오디오').click();
+  editor.selection.clearSelection();
+  await expect.element(page.getByText('여기는 비어 있어요')).toBeVisible();
+  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'video 0' }] });
+  await expect.element(tab('오디오')).toHaveAttribute('aria-pressed', 'true');
+});
