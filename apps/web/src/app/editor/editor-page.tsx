@@ -1,3 +1,4 @@
+import { useLayoutEffect } from 'react';
 import { useSearchParams } from 'wouter';
 import { EditorHeader } from '../../panels/header/editor-header.tsx';
 import { DegradedHint } from './degraded-hint.tsx';
@@ -8,10 +9,11 @@ import { MobileGate } from './mobile-gate.tsx';
 /** Edits the project that the address names: `?p=…`. */
 export function EditorPage() {
   const [query] = useSearchParams();
+  useEditorLook();
   return (
     <MobileGate>
       <EditorProvider projectId={query.get('p') ?? ''}>
-        <div className="tavo-editor flex h-dvh flex-col overflow-hidden">
+        <div className="flex h-dvh flex-col overflow-hidden">
           <DegradedHint />
           <EditorHeader />
           <EditorLayout />
@@ -19,4 +21,12 @@ export function EditorPage() {
       </EditorProvider>
     </MobileGate>
   );
+}
+
+/** On the page itself, because menus and dialogs are drawn beside the editor, not inside it. */
+function useEditorLook(): void {
+  useLayoutEffect(() => {
+    document.body.classList.add('tavo-editor');
+    return () => document.body.classList.remove('tavo-editor');
+  }, []);
 }
