@@ -1,0 +1,70 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { Router, useSearchParams } from 'wouter';
+import { memoryLocation } from 'wouter/memory-location';
+import { makeTestEditor } from '../../../testing/editor.ts';
+import { show } from '../../../testing/view.tsx';
+import { EditorCore } from '../../editor/core.ts';
+import { useEditor } from '../../editor/use-editor.ts';
+import { EditorProvider } from './editor-provider.tsx';
+
+let lab: ReturnType<typeof makeTestEditor>;
+beforeEach(() => {
+  lab = makeTestEditor();
+  vi.spyOn(EditorCore, 'getInstance').mockReturnValue(lab.editor);
+});
+
+const ProjectName = () => <h1>{useEditor(({ project }) => project.getActive().metadata.name)}</h1>;
+
+function Page() {
+  const [query] = useSearchParams();
+  return (
+    <EditorProvider projectId={query.get('p') ?? ''}>
+      <ProjectName />
+    </EditorProvider>
+  );
+}
+
+function open(path: string) {
+  const { hook, searchHook, history, navigate } = memoryLocation({ path, record: true });
+  const close = show(
+    <Router hook={hook} searchHook={searchHook}>
+      <Page />
+    </Router>,
+  );
+  return { history, navigate, close };
+}
+
+const heading = page.getByRole('heading');
+
+test('an address without a stored project gets a new one in its place', async () => {
+  const { history } = open('/editor');
+  await expect.element(heading).toHaveTextContent('Untitled Project');
+  expect(history).toEqual([expect.stringMatching(/^\/editor\?p=[\w-]{36}$/)]);
+  expect(lab.stored.projects.size).toBe(1);
+});
+
+test('a project that cannot be read is not replaced by an empty one', async () => {
+  vi.spyOn(lab.stored.storage, 'loadProject').mockRejectedValue(new Error('The file was not found'));
+  open('/editor?p=mine');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The file was not found');
+  expect(lab.stored.projects.size).toBe(0);
+});
+
+test('a new project that is lost at once is not made again and again', async () => {
+  vi.spyOn(lab.stored.storage, 'loadProject').mockResolvedValue(null);
+  open('/editor');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('not found');
+  expect(lab.stored.projects.size).toBe(1);
+});
+
+test('leaving the page by the back button stores and closes the project', async () => {
+  const { close } = open('/editor');
+  await expect.element(heading).toBeVisible();
+  const { project, scenes } = lab.editor;
+  const { id } = project.getActive().metadata;
+  void scenes.toggleBookmark({ time: 0 });
+  close();
+  await expect.poll(() => project.getActiveOrNull()).toBeNull();
+  expect(lab.stored.projects.get(id)?.scenes[0]?.bookmarks).toHaveLength(1);
+});

@@ -1,0 +1,66 @@
+import { toast } from 'sonner';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { editorWith } from '../../testing/editor.ts';
+import { importFromUrl, resolveImportUrl } from './import-from-url.ts';
+import { saveToTavoLibrary } from './tavo-bridge.ts';
+
+const PICTURE = "data:image/svg+xml,<svg xmlns='http://www.w3.org/2000/svg' width='4' height='4'/>";
+
+beforeEach(() => {
+  vi.restoreAllMocks();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+test.for([
+  ['/files/a.mp4', true],
+  ['https://media.example/a.mp4', true],
+  ['http://media.example/a.mp4', false],
+  ['https://192.168.0.10/a.mp4', false],
+  ['https://172.20.0.1/a.mp4', false],
+  ['https://172.32.0.1/a.mp4', true],
+  ['https://2130706433/a.mp4', false],
+  ['https://[::1]/a.mp4', false],
+  ['https://localhost/a.mp4', false],
+  [`/files/${'a'.repeat(2000)}`, false],
+  [PICTURE, true],
+  [`data:,${'a'.repeat(40_000_000)}`, false],
+  ['', false],
+] as const)('an address like %.40s may be fetched: %s', ([address, isAllowed]) => {
+  expect(resolveImportUrl(address) !== null).toBe(isAllowed);
+});
+
+test('an import succeeds only when something was stored', async () => {
+  const { editor, stored } = await editorWith();
+  const success = vi.spyOn(toast, 'success');
+  const failure = vi.spyOn(toast, 'error');
+  await importFromUrl({ editor, url: PICTURE, name: '고양이' });
+  expect(editor.media.getAssets()).toMatchObject([{ name: '고양이', type: 'image' }]);
+  expect(success).toHaveBeenCalledOnce();
+  stored.isFull = true;
+  await importFromUrl({ editor, url: PICTURE });
+  await importFromUrl({ editor, url: 'data:text/plain,hello' });
+  expect(success).toHaveBeenCalledOnce();
+  expect(failure.mock.lastCall?.[0]).toBe('미디어를 가져오지 못했어요.');
+});
+
+test('a film reaches the library whole, and a refusal keeps its reason', async () => {
+  const bytes = new Uint8Array(13_000_001).map((_, index) => index * 7);
+  const sent: { data_url: string; name: string }[] = [];
+  vi.spyOn(window, 'fetch').mockImplementation(async (_address, init) => {
+    sent.push(await new Response(init?.body).json());
+    return Response.json({ id: 1 });
+  });
+  const film = { buffer: bytes.buffer, mimeType: 'video/mp4', name: '"여행"' };
+  expect(await saveToTavoLibrary(film)).toEqual({ id: 1 });
+  vi.mocked(window.fetch).mockRestore();
+  const { name, data_url = '' } = sent[0] ?? {};
+  expect([name, data_url.slice(0, 22)]).toEqual(['"여행"', 'data:video/mp4;base64,']);
+  const received = new Uint8Array(await (await fetch(data_url)).arrayBuffer());
+  expect(received.every((byte, index) => byte === bytes[index]) && received.length).toBe(bytes.length);
+
+  vi.spyOn(window, 'fetch')
+    .mockResolvedValueOnce(Response.json({ detail: '파일이 너무 커요' }, { status: 413 }))
+    .mockResolvedValueOnce(new Response('', { status: 502 }));
+  await expect(saveToTavoLibrary(film)).rejects.toThrow('파일이 너무 커요');
+  await expect(saveToTavoLibrary(film)).rejects.toThrow('HTTP 502');
+});

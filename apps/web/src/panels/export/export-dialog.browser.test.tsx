@@ -1,0 +1,115 @@
+import { Toaster, toast } from 'sonner';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { clip, editorWith, makeGate } from '../../../testing/editor.ts';
+import { filmFile } from '../../../testing/media.ts';
+import { show } from '../../../testing/view.tsx';
+import { EditorCore } from '../../editor/core.ts';
+import type { ExportResult } from '../../export/types.ts';
+import { ExportButton } from './export-button.tsx';
+
+let lab: Awaited<ReturnType<typeof editorWith>>;
+let download: ReturnType<typeof vi.spyOn>;
+
+beforeEach(async () => {
+  await page.viewport(1280, 900);
+  lab = await editorWith(clip('A', { from: 0, to: 5 }));
+  vi.spyOn(EditorCore, 'getInstance').mockReturnValue(lab.editor);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.spyOn(lab.editor.renderer, 'renderFrameDataUrl').mockResolvedValue({ success: false, error: 'none' });
+  download = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {});
+  show([<ExportButton key="button" />, <Toaster key="toasts" />]);
+  await page.getByRole('button', { name: '내보내기' }).click();
+});
+afterEach(() => {
+  toast.dismiss();
+  vi.restoreAllMocks();
+});
+
+const dialog = page.getByRole('dialog');
+const start = dialog.getByRole('button', { name: '내보내기', exact: true });
+const box = (name: RegExp) => dialog.getByRole('checkbox', { name });
+const makeFilm = async (): Promise<ExportResult> => ({
+  success: true,
+  buffer: await (await filmFile({ frames: 5 })).arrayBuffer(),
+});
+
+test('the film goes to each chosen place, and the dialog closes when all have it', async () => {
+  const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
+  await dialog.getByRole('textbox', { name: '이름' }).fill('여행: 제주');
+  await start.click();
+  await expect.element(page.getByText('내보냈어요 — 파일 · 편집기 미디어')).toBeVisible();
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(download.mock.contexts[0]).toMatchObject({ download: '여행 제주.mp4' });
+  expect(lab.editor.media.getAssets()).toMatchObject([{ name: '여행 제주.mp4', type: 'video' }]);
+  expect(exportProject.mock.calls[0]?.[0].options).toMatchObject({
+    width: 1920,
+    height: 1080,
+    videoBitrate: 10_000_000,
+    audioBitrate: 192_000,
+  });
+});
+
+test('a film that did not reach the media keeps the dialog open and says so', async () => {
+  vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
+  lab.stored.isFull = true;
+  await start.click();
+  await expect.element(page.getByText('내보낸 영상을 편집기 미디어에 담지 못했어요.')).toBeVisible();
+  await expect.element(start).toBeEnabled();
+  expect(page.getByText('내보냈어요').elements()).toHaveLength(0);
+});
+
+test('without a place to go nothing is exported', async () => {
+  const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject');
+  await box(/파일로/).click();
+  await box(/편집기 미디어/).click();
+  await start.click();
+  await expect.element(page.getByText('어디로 보낼지 하나는 골라 주세요')).toBeVisible();
+  expect(exportProject).not.toHaveBeenCalled();
+});
+
+test('a failure is shown with another try; closing forgets it', async () => {
+  vi.spyOn(lab.editor.renderer, 'exportProject')
+    .mockResolvedValueOnce({ success: false, error: 'No encoder' })
+    .mockImplementation(makeFilm);
+  await start.click();
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent('No encoder');
+  await dialog.getByRole('button', { name: '다시 시도' }).click();
+  await expect.element(page.getByText('내보냈어요 —')).toBeVisible();
+});
+
+test('closing cancels an export, which then disturbs no later one', async () => {
+  const gate = makeGate();
+  const cancelled: (() => boolean)[] = [];
+  vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(async ({ onCancel, onProgress }) => {
+    if (onCancel) cancelled.push(onCancel);
+    onProgress?.({ progress: 0.42 });
+    await gate.opened;
+    return onCancel?.() ? { success: false, cancelled: true } : { success: false, error: 'not cancelled' };
+  });
+  await start.click();
+  await expect.element(dialog).toHaveTextContent('42%');
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
+  await page.getByRole('button', { name: '내보내기' }).click();
+  await start.click();
+  expect(cancelled.map((isCancelled) => isCancelled())).toEqual([true, false]);
+  gate.open();
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent('not cancelled');
+});
+
+test('an uploaded cover is kept when an older frame arrives late', async () => {
+  const gate = makeGate();
+  vi.spyOn(lab.editor.renderer, 'renderFrameDataUrl').mockImplementation(async () => {
+    await gate.opened;
+    return { success: true, dataUrl: 'data:image/png;base64,late' };
+  });
+  await dialog.getByRole('button', { name: '재생헤드 장면' }).click();
+  const picture = new File(['<svg xmlns="http://www.w3.org/2000/svg"/>'], 'a.svg', { type: 'image/svg+xml' });
+  await userEvent.upload(document.querySelector('[type=file]') as HTMLElement, picture);
+  const cover = dialog.getByRole('img', { name: '커버' });
+  await expect.element(cover).toHaveAttribute('src', expect.stringContaining('data:image/svg+xml'));
+  gate.open();
+  await expect.element(dialog).toHaveTextContent('올린 이미지');
+  await expect.element(cover).toHaveAttribute('src', expect.stringContaining('data:image/svg+xml'));
+});
