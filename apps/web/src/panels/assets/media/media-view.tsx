@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { toast } from 'sonner';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { registerCanceller } from '../../../lib/cancel-registry.ts';
@@ -8,6 +8,8 @@ import { importMediaFiles } from '../../../media/import-media-files.ts';
 import { MediaDragOverlay } from '../../../media/media-drag-overlay.tsx';
 import { isFramed, pickFromLibrary } from '../../../media/tavo-bridge.ts';
 import { useFileUpload } from '../../../media/use-file-upload.ts';
+import type { MediaAsset } from '../../../model/project/types.ts';
+import type { MediaTime } from '../../../model/time/types.ts';
 import { SelectableSurface } from '../../../ui/selectable/selectable-surface.tsx';
 import { useSelection } from '../../../ui/selectable/selection-context.ts';
 import { useSelectionScope } from '../../../ui/selectable/use-selection-scope.ts';
@@ -18,11 +20,13 @@ import { MediaHeader } from './media-header.tsx';
 import { MediaItem } from './media-item.tsx';
 import {
   groupByType,
+  idsToAdd,
   MEDIA_TYPE_LABELS,
   type MediaFilter,
   type MediaSection,
   sortAssets,
 } from './media-list.ts';
+import { MediaMenu } from './media-menu.tsx';
 import { useMediaActions } from './use-media-actions.ts';
 
 /** The imported files of the open project. */
@@ -68,24 +72,25 @@ export function MediaView() {
   );
 }
 
-function MediaList({ listed }: { listed: MediaSection['assets'] }) {
+function MediaList({ listed }: { listed: readonly MediaAsset[] }) {
   const key = useAssetsPanelStore((state) => state.mediaSortBy);
   const order = useAssetsPanelStore((state) => state.mediaSortOrder);
   const highlightId = useAssetsPanelStore((state) => state.highlightMediaId);
   const clearHighlight = useAssetsPanelStore((state) => state.clearHighlight);
 
   const [filter, setFilter] = useState<MediaFilter>('all');
-  const sections = useMemo(() => groupByType(sortAssets(listed, { key, order })), [listed, key, order]);
-  const isShown = ({ type }: MediaSection) => filter === 'all' || filter === type;
-  const hidden = sections.filter((section) => !isShown(section));
-  // The last asset of the chosen type is gone, or another one is to be shown.
-  const isMisleading =
-    hidden.length === sections.length ||
-    hidden.some(({ assets }) => assets.some(({ id }) => id === highlightId));
-  if (isMisleading && filter !== 'all') setFilter('all');
+  const all = useMemo(() => groupByType(sortAssets(listed, { key, order })), [listed, key, order]);
+  const sections = useMemo(
+    () => (filter === 'all' ? all : all.filter(({ type }) => type === filter)),
+    [all, filter],
+  );
+  const assets = useMemo(() => sections.flatMap((section) => section.assets), [sections]);
+  const orderedIds = useMemo(() => assets.map(({ id }) => id), [assets]);
 
-  const shown = sections.filter(isShown);
-  const assets = shown.flatMap((section) => section.assets);
+  // The last asset of the chosen type is gone, or one of another type is to be shown.
+  const isHighlightHidden =
+    listed.some(({ id }) => id === highlightId) && !assets.some(({ id }) => id === highlightId);
+  if (filter !== 'all' && (assets.length === 0 || isHighlightHidden)) setFilter('all');
 
   // A pending highlight is the first thing that Escape ends.
   useEffect(
@@ -97,38 +102,45 @@ function MediaList({ listed }: { listed: MediaSection['assets'] }) {
     <SelectableSurface
       ariaLabel="자산"
       className="flex grow flex-col gap-3"
-      orderedIds={assets.map(({ id }) => id)}
+      orderedIds={orderedIds}
       revealId={highlightId}
       onRevealComplete={clearHighlight}
     >
-      <SelectionKeys />
-      {sections.length > 1 && <MediaFilterBar {...{ sections, filter }} onChange={setFilter} />}
-      {shown.map((section) => (
-        <MediaSectionView
-          key={section.type}
-          section={section}
-          assets={assets}
-          hasHeading={shown.length > 1}
-        />
-      ))}
+      {all.length > 1 && <MediaFilterBar sections={all} filter={filter} onChange={setFilter} />}
+      <MediaMenu assets={assets}>
+        <MediaSections {...{ sections, assets }} />
+      </MediaMenu>
     </SelectableSurface>
   );
 }
 
-interface MediaSectionViewProps {
-  section: MediaSection;
+interface MediaSectionsProps {
+  sections: readonly MediaSection[];
   /** Of all sections. */
-  assets: MediaSection['assets'];
-  hasHeading: boolean;
+  assets: readonly MediaAsset[];
 }
 
-function MediaSectionView({ section, assets, hasHeading }: MediaSectionViewProps) {
+function MediaSections({ sections, assets }: MediaSectionsProps) {
   const viewMode = useAssetsPanelStore((state) => state.mediaViewMode);
-  return (
-    <div className="flex flex-col gap-1.5">
-      {hasHeading && (
+  const { selectedIds } = useSelection();
+  const { add, remove } = useMediaActions(assets);
+  useSelectionScope();
+  useRemovalByEscape(selectedIds, remove);
+
+  const latest = useCommittedRef({ add, selectedIds });
+  const onAdd = useCallback(
+    ({ clickedId, startTime }: { clickedId: string; startTime: MediaTime }) => {
+      const { add, selectedIds } = latest.current;
+      add({ ids: idsToAdd({ clickedId, selectedIds }), startTime });
+    },
+    [latest],
+  );
+
+  return sections.map(({ type, assets }) => (
+    <div key={type} className="flex flex-col gap-1.5">
+      {sections.length > 1 && (
         <h3 className="text-muted-foreground text-xs">
-          {MEDIA_TYPE_LABELS[section.type]} · {section.assets.length}
+          {MEDIA_TYPE_LABELS[type]} · {assets.length}
         </h3>
       )}
       <div
@@ -138,19 +150,16 @@ function MediaSectionView({ section, assets, hasHeading }: MediaSectionViewProps
             : 'flex flex-col gap-0.5'
         }
       >
-        {section.assets.map((asset) => (
-          <MediaItem key={asset.id} {...{ asset, assets, viewMode }} />
+        {assets.map((asset) => (
+          <MediaItem key={asset.id} {...{ asset, viewMode, onAdd }} />
         ))}
       </div>
     </div>
-  );
+  ));
 }
 
-/** Lets the list take part in the page's selection, and Escape take the selected assets out of the project. */
-function SelectionKeys() {
-  useSelectionScope();
-  const { selectedIds } = useSelection();
-  const { remove } = useMediaActions();
+/** Where no gesture runs, Escape takes the selected assets out of the project. */
+function useRemovalByEscape(selectedIds: readonly string[], remove: (ids: readonly string[]) => void): void {
   const hasSelection = selectedIds.length > 0;
   const removeSelected = useCommittedRef(() => {
     remove(selectedIds);
@@ -159,5 +168,4 @@ function SelectionKeys() {
   useEffect(() => {
     if (hasSelection) return registerCanceller({ fn: () => removeSelected.current(), isFallback: true });
   }, [hasSelection, removeSelected]);
-  return null;
 }

@@ -7,14 +7,13 @@ import { addMediaTime } from '../../../model/time/media-time.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
 import { sequenceSelected } from './media-list.ts';
 
-/** What can be done with the assets of the list around it. */
-export function useMediaActions() {
+/** What can be done with the listed assets. */
+export function useMediaActions(orderedAssets: readonly MediaAsset[]) {
   const { timeline, project } = useEditor();
   return {
     /** One after the other, as listed. */
-    add: (input: { assets: readonly MediaAsset[]; ids: readonly string[]; startTime: MediaTime }) => {
-      const { assets, ids, startTime } = input;
-      const sequence = sequenceSelected({ orderedAssets: assets, selectedIds: ids });
+    add: ({ ids, startTime }: { ids: readonly string[]; startTime: MediaTime }) => {
+      const sequence = sequenceSelected({ orderedAssets, selectedIds: ids });
       for (const { asset, offset, duration } of sequence) {
         const { id: mediaId, type: mediaType, name } = asset;
         const element = buildElementFromMedia({

@@ -51,7 +51,7 @@ export function FontPicker({ defaultValue, onValueChange, className }: FontPicke
         </span>
         <ChevronDown className="size-3.5 shrink-0 text-muted-foreground" />
       </PopoverTrigger>
-      <PopoverContent side="left" align="start" className="w-64 p-1" onCloseAutoFocus={leaveFocus}>
+      <PopoverContent side="left" align="start" className="w-80 p-1" onCloseAutoFocus={leaveFocus}>
         <FontList current={defaultValue} onPick={pick} />
       </PopoverContent>
     </Popover>

@@ -65,7 +65,7 @@ export function KeyframeNav({ element, propertyPath }: KeyframeNavProps) {
     <Button
       variant="ghost"
       size="icon"
-      className={cn(SMALL, 'w-4')}
+      className={cn(SMALL, 'w-3.5')}
       title={name}
       aria-label={name}
       disabled={time == null}

@@ -52,7 +52,7 @@ export function PropSection(props: PropSectionProps) {
   if (!title) {
     return (
       <Section>
-        <SectionContent className="pt-3">{content}</SectionContent>
+        <SectionContent className="px-3.5 pt-3">{content}</SectionContent>
       </Section>
     );
   }
@@ -79,7 +79,7 @@ export function PropSection(props: PropSectionProps) {
       >
         <SectionTitle className={cn(dimmed && 'text-muted-foreground')}>{title}</SectionTitle>
       </SectionHeader>
-      <SectionContent>{content}</SectionContent>
+      <SectionContent className="px-3.5">{content}</SectionContent>
     </Section>
   );
 }
