@@ -74,6 +74,12 @@ type Span = Pick<TrackElement, 'startTime' | 'duration'>;
 
 export const getElementEnd = ({ startTime, duration }: Span): MediaTime => startTime + duration;
 
+/** The clip that plays at a time; at a cut it is the later one. */
+export const findElementAtTime = (track: TimelineTrack, time: MediaTime): TrackElement | undefined =>
+  (track.elements as readonly TrackElement[]).find(
+    (element) => element.startTime <= time && time < getElementEnd(element),
+  );
+
 /** Spans that only touch do not overlap. */
 const spansOverlap = (a: Span, b: Span): boolean =>
   a.startTime < getElementEnd(b) && getElementEnd(a) > b.startTime;

@@ -23,14 +23,15 @@ export const KEYFRAME_DIAMOND_SIZE_PX = 14;
 export const TIMELINE_AUDIO_WAVEFORM_COLOR = 'rgba(255, 255, 255, 0.7)';
 export const DEFAULT_TIMELINE_BOOKMARK_COLOR = '#009dff';
 
+/** Each class also gives its colour as `--clip`, for what is not a background. */
 export const TIMELINE_TRACK_THEME: Readonly<
   Record<TrackType, { readonly elementClassName: string; readonly waveformColor?: string }>
 > = {
   video: { elementClassName: 'bg-transparent' },
-  text: { elementClassName: 'bg-[#5DBAA0]' },
-  audio: { elementClassName: 'bg-[#8F5DBA]', waveformColor: TIMELINE_AUDIO_WAVEFORM_COLOR },
-  graphic: { elementClassName: 'bg-[#BA5D7A]' },
-  effect: { elementClassName: 'bg-[#5d93ba]' },
+  text: { elementClassName: 'bg-(--clip) [--clip:#5DBAA0]' },
+  audio: { elementClassName: 'bg-(--clip) [--clip:#8F5DBA]', waveformColor: TIMELINE_AUDIO_WAVEFORM_COLOR },
+  graphic: { elementClassName: 'bg-(--clip) [--clip:#BA5D7A]' },
+  effect: { elementClassName: 'bg-(--clip) [--clip:#5d93ba]' },
 };
 
 export const getTimelineElementClassName = ({ type }: { type: TrackType }): string =>

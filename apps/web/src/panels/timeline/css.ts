@@ -4,10 +4,20 @@ import type { MediaTime } from '../../model/time/types.ts';
 import { getTimelinePixelsPerSecond } from '../../model/timeline/geometry.ts';
 
 /**
- * Clips are placed in seconds, and the zoom is the length of a second: zooming sets this one length and draws no
- * clip anew.
+ * Clips are placed as shares of a stretch of time, and a zoom only changes the stretch's width. So the browser has to
+ * lay them out anew, but nothing else: with hundreds of clips in view, new styles for each would take too long.
+ * The stretch is long because browsers round its width to fractions of a pixel.
  */
-export const zoomStyle = (zoomLevel: number) =>
-  ({ '--second': `${getTimelinePixelsPerSecond({ zoomLevel })}px` }) as CSSProperties;
+const STRETCH_SECONDS = 1000;
 
-export const toLength = (time: MediaTime): string => `calc(var(--second) * ${time / TICKS_PER_SECOND})`;
+export const stretchStyle = (zoomLevel: number): CSSProperties => ({
+  width: STRETCH_SECONDS * getTimelinePixelsPerSecond({ zoomLevel }),
+});
+
+const toShare = (time: MediaTime) => `${(100 * time) / TICKS_PER_SECOND / STRETCH_SECONDS}%`;
+
+/** Inside the stretch, with `inset` pixels left free at both ends. */
+export const spanStyle = (startTime: MediaTime, duration: MediaTime, inset = 0): CSSProperties => ({
+  left: `calc(${toShare(startTime)} + ${inset}px)`,
+  width: `calc(${toShare(duration)} - ${2 * inset}px)`,
+});

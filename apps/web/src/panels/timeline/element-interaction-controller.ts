@@ -25,8 +25,7 @@ import type { TimelineInputs } from './inputs.ts';
 import { type ClientPoint, isNear } from './stage.ts';
 import { useTimelineStore } from './timeline-store.ts';
 
-type ElementMouseEvent = ClientPoint &
-  Pick<MouseEvent, 'button' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'stopPropagation'>;
+type ElementMouseEvent = ClientPoint & Pick<MouseEvent, 'button' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
 
 interface Press {
   readonly origin: ClientPoint;
@@ -110,7 +109,6 @@ export class ElementInteractionController extends GestureController<TimelineInpu
       if (!isSelected) handleElementClick(editor, { ...ref, isMultiKey: false });
       return;
     }
-    event.stopPropagation();
     this.#wasDrag = false;
     const element = editor.timeline.getElementByRef(ref);
     if (!element || this.isActive) return;
@@ -130,7 +128,6 @@ export class ElementInteractionController extends GestureController<TimelineInpu
   };
 
   readonly onElementClick = (event: ElementMouseEvent, ref: ElementRef): void => {
-    event.stopPropagation();
     const wasDrag = this.#wasDrag;
     this.#wasDrag = false;
     if (wasDrag || isMultiKey(event)) return;

@@ -19,7 +19,7 @@ interface Size {
   readonly height: number;
 }
 
-const UNKNOWN_WIDTH = 1000;
+const UNKNOWN_SIZE: Size = { width: 1000, height: 400 };
 
 /**
  * The panel's scrolling parts. The tracks lead; what stands above and beside them follows.
@@ -54,7 +54,11 @@ export class TimelineStage {
   }
 
   get width(): number {
-    return this.#size?.width ?? UNKNOWN_WIDTH;
+    return this.#size?.width ?? UNKNOWN_SIZE.width;
+  }
+
+  get height(): number {
+    return this.#size?.height ?? UNKNOWN_SIZE.height;
   }
 
   /** Keeps the size up to date until the returned function is called. */

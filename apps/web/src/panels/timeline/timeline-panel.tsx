@@ -11,6 +11,8 @@ import {
 import { useEditor } from '../../editor/use-editor.ts';
 import { useGestureController, useGestureView } from '../../lib/gesture-controller.ts';
 import { useShiftKey } from '../../lib/use-shift-key.ts';
+import type { ElementRef } from '../../model/elements/types.ts';
+import { findElementAtTime } from '../../model/project/tracks.ts';
 import type { TimelineTrack } from '../../model/project/types.ts';
 import { timelineTimeToPixels } from '../../model/timeline/geometry.ts';
 import { computeTrackExpansionHeight } from '../../model/timeline/lanes.ts';
@@ -21,7 +23,7 @@ import { ScrollArea } from '../../ui/scroll-area.tsx';
 import { BookmarkDragController } from './bookmarks/bookmark-drag-controller.ts';
 import { TimelineBookmarksRow } from './bookmarks/bookmarks-row.tsx';
 import { TimelineSelectionBox, useBoxSelection } from './box-selection.tsx';
-import { zoomStyle } from './css.ts';
+import { stretchStyle } from './css.ts';
 import { ElementInteractionController } from './element-interaction-controller.ts';
 import { DragLine, SnapIndicator } from './indicators.tsx';
 import type { TimelineInputs } from './inputs.ts';
@@ -92,9 +94,31 @@ export function TimelinePanel() {
   useInitialScrollBottom(stage, size !== null && rowsHeight > size.height);
   const span = useShownSpan(stage, zoomLevel);
 
-  const pressEmpty = (event: MouseEvent) => {
+  const isRowShown = ({ track, top, height }: (typeof rows)[number]) =>
+    (top <= span.bottom && top + height + TIMELINE_CONTENT_TOP_PADDING_PX >= span.top) ||
+    move.holdsFrom(track.id);
+
+  /** One listener for all clips: they are told apart by the row and the time under the pointer. */
+  const findClip = (event: MouseEvent): ElementRef | null => {
+    const { y } = stage.contentPoint(event);
+    const time = stage.timeAt(event, zoomLevel);
+    const track = rows.find(({ top, height }) => top <= y && y < top + height)?.track;
+    const element = track && findElementAtTime(track, time);
+    return element ? { trackId: track.id, elementId: element.id } : null;
+  };
+  const onMouseDown = (event: MouseEvent) => {
+    const clip = findClip(event);
+    if (clip) {
+      move.onElementMouseDown(event, clip);
+      return;
+    }
     box.handleMouseDown(event);
     seek.onMouseDown(event);
+  };
+  const onClick = (event: MouseEvent) => {
+    const clip = findClip(event);
+    if (clip) move.onElementClick(event, clip);
+    else seek.onClick(event);
   };
 
   return (
@@ -135,18 +159,20 @@ export function TimelinePanel() {
             <ScrollArea ref={stage.tracks} className="relative min-h-0 grow" onScroll={stage.follow}>
               {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the playhead has its own keys */}
               <div
-                className="relative min-h-full"
-                style={{ width, height: rowsHeight, ...zoomStyle(zoomLevel) }}
-                onMouseDown={pressEmpty}
-                onClick={seek.onClick}
+                className="relative min-h-full overflow-x-clip"
+                style={{ width, height: rowsHeight }}
+                onMouseDown={onMouseDown}
+                onClick={onClick}
               >
-                {rows.map(({ track, top, height }) => (
-                  <TimelineTrackRow
-                    key={track.id}
-                    {...{ track, top, height, span, selectedElementIds }}
-                    dropTargetId={null}
-                  />
-                ))}
+                <div className="absolute inset-y-0" style={stretchStyle(zoomLevel)}>
+                  {rows.filter(isRowShown).map(({ track, top, height }) => (
+                    <TimelineTrackRow
+                      key={track.id}
+                      {...{ track, top, height, span, selectedElementIds }}
+                      dropTargetId={null}
+                    />
+                  ))}
+                </div>
                 {tracks && <DragLine gesture={move} tracks={tracks} getExtraHeight={getExtraHeight} />}
               </div>
             </ScrollArea>

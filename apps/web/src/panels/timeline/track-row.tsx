@@ -5,9 +5,13 @@ import type { TrackElement } from '../../model/elements/types.ts';
 import { getElementEnd } from '../../model/project/tracks.ts';
 import type { TimelineTrack } from '../../model/project/types.ts';
 import { SELECTED_TRACK_ROW_CLASS, TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
+import { NarrowClips } from './clips/narrow-clips.tsx';
 import { TimelineElement } from './clips/timeline-element.tsx';
 import { useTimeline } from './timeline-context.ts';
 import type { ShownSpan } from './use-shown-span.ts';
+
+/** With more clips than this in view, a row draws its narrow ones all at once. */
+const CROWD = 30;
 
 interface TimelineTrackRowProps {
   track: TimelineTrack;
@@ -23,34 +27,51 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
   const { move } = useTimeline();
   const holdsDragged = useGestureView(move, () => move.holdsFrom(track.id));
   const elements: readonly TrackElement[] = track.elements;
-  const isShown = (element: TrackElement) =>
-    (element.startTime <= span.to && getElementEnd(element) >= span.from) ||
-    // A dragged clip stays in the page wherever the view scrolls.
-    move.startOf(element.id) !== undefined;
+
+  const isSelected = ({ id }: TrackElement) => selectedElementIds.has(id);
+  const isDragged = ({ id }: TrackElement) => move.rowOffsetOf(id) !== undefined;
+  const shown = elements.filter(
+    (element) => (element.startTime <= span.to && getElementEnd(element) >= span.from) || isDragged(element),
+  );
+  const isCrowded = shown.length > CROWD;
+  const isWhole = (element: TrackElement) =>
+    !isCrowded ||
+    element.duration >= span.shortestClip ||
+    isDragged(element) ||
+    (isSelected(element) && selectedElementIds.size < CROWD);
+  const narrow = shown.filter((element) => !isWhole(element));
   return (
     <div
       data-track-id={track.id}
-      className={cn(
-        'absolute inset-x-0',
-        elements.some(({ id }) => selectedElementIds.has(id)) && SELECTED_TRACK_ROW_CLASS,
-        holdsDragged && 'z-10',
-      )}
+      className={cn('absolute inset-x-0', holdsDragged && 'z-10')}
       style={{ top: top + TIMELINE_CONTENT_TOP_PADDING_PX, height }}
     >
       <button
         type="button"
         tabIndex={-1}
         aria-label={`Select ${track.name} track`}
-        className={cn('absolute inset-0', elements.length === 0 && 'rounded-sm border border-dashed')}
+        // As far as the timeline goes: the row itself is only as wide as the stretch that the clips are placed in.
+        className={cn(
+          'absolute inset-y-0 left-0 w-[10000%]',
+          elements.length === 0 && 'rounded-sm border border-dashed',
+          elements.some(isSelected) && SELECTED_TRACK_ROW_CLASS,
+        )}
       />
-      {elements.filter(isShown).map((element) => (
+      {narrow.length > 0 && (
+        <NarrowClips
+          elements={narrow}
+          trackType={track.type}
+          span={span}
+          selectedElementIds={selectedElementIds}
+        />
+      )}
+      {shown.filter(isWhole).map((element) => (
         <TimelineElement
           key={element.id}
           element={element}
           trackId={track.id}
-          isSelected={selectedElementIds.has(element.id)}
+          isSelected={isSelected(element)}
           isDropTarget={element.id === dropTargetId}
-          hasContent={element.duration >= span.shortestWithContent}
         />
       ))}
     </div>

@@ -2,36 +2,54 @@ import { useRef, useSyncExternalStore } from 'react';
 import { timelinePixelsToTicks } from '../../model/timeline/geometry.ts';
 import type { TimelineStage } from './stage.ts';
 
-/** The stretch of time whose clips are in the page: the view, and as much again on both sides. */
+/** The part of the timeline whose clips are in the page: the view, and a little more on every side. */
 export interface ShownSpan {
+  /** Ticks. */
   readonly from: number;
   readonly to: number;
-  /** Clips shorter than this are too narrow to show anything inside. */
-  readonly shortestWithContent: number;
+  /** Pixels of the tracks' content. */
+  readonly top: number;
+  readonly bottom: number;
+  /** Shorter clips are too narrow to show much. */
+  readonly shortestClip: number;
 }
 
-const NARROW_PX = 12;
+const MARGIN = 0.25;
+const NARROW_PX = 40;
 
 /**
  * Stays the same while the view moves a little, so that scrolling and zooming rarely touch the clips:
  *
- *     |------- shown span -------|
- *            |== view ==|  →
+ *     |----- shown span -----|
+ *          |== view ==|  →
  */
 export function useShownSpan(stage: TimelineStage, zoomLevel: number): ShownSpan {
   const last = useRef<ShownSpan & { readonly zoomLevel: number }>(null);
   const read = () => {
     const toTicks = (pixels: number) => timelinePixelsToTicks({ pixels, zoomLevel });
-    const length = toTicks(stage.width);
-    const from = toTicks(stage.scrollLeft);
+    const { scrollLeft, scrollTop, width, height } = stage;
+    const view = {
+      from: toTicks(scrollLeft),
+      to: toTicks(scrollLeft + width),
+      top: scrollTop,
+      bottom: scrollTop + height,
+    };
     const shown = last.current;
-    const isCovered = shown && shown.from <= from && shown.to >= from + length;
+    const isCovered =
+      shown &&
+      shown.from <= view.from &&
+      shown.to >= view.to &&
+      shown.top <= view.top &&
+      shown.bottom >= view.bottom;
     const zoomed = shown ? zoomLevel / shown.zoomLevel : 1;
-    if (shown && isCovered && zoomed > 0.7 && zoomed < 1.4) return shown;
+    if (shown && isCovered && zoomed > 0.8 && zoomed < 1.25) return shown;
+    const [besides, above] = [toTicks(width * MARGIN), height * MARGIN];
     last.current = {
-      from: Math.max(0, from - length),
-      to: from + 2 * length,
-      shortestWithContent: toTicks(NARROW_PX),
+      from: Math.max(0, view.from - besides),
+      to: view.to + besides,
+      top: Math.max(0, view.top - above),
+      bottom: view.bottom + above,
+      shortestClip: toTicks(NARROW_PX),
       zoomLevel,
     };
     return last.current;

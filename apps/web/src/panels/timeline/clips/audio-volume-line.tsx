@@ -24,7 +24,7 @@ function VolumeLine({ element, trackId }: AudioVolumeLineProps) {
   const pointer = useGestureView(drag, () => drag.pointer);
   const volume = getElementVolume({ element });
   return (
-    <div ref={area} className="pointer-events-none absolute inset-0">
+    <div ref={area} className="pointer-events-none absolute inset-x-0 top-5 bottom-0">
       <button
         type="button"
         tabIndex={-1}

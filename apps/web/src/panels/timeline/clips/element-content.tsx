@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import type { ElementType, TrackElement } from '../../../model/elements/types.ts';
 import { buildGraphicPreviewUrl } from '../../../model/graphics/preview.ts';
 import { resolveStickerId } from '../../../model/stickers/registry.ts';
+import { Band, type ContentProps } from './band.tsx';
 import { AudioElementContent, VisualMediaElementContent } from './media-content.tsx';
 
 const PICTURE_SIZE = 20;
@@ -16,48 +17,54 @@ function findPicture(resolve: () => string): string | null {
   }
 }
 
-const NamedContent = ({ name, picture }: { name: string; picture: ReactNode }) => (
-  <div className="flex h-full items-center gap-1.5 px-2 text-white text-xs">
-    {picture}
-    <span className="truncate">{name}</span>
-  </div>
+const ONE_LINE = 'truncate px-2 text-white text-xs leading-6.25';
+
+interface NamedContentProps extends ContentProps<TrackElement> {
+  picture: ReactNode;
+}
+
+const NamedContent = ({ element, look, picture }: NamedContentProps) => (
+  <Band look={look} className={ONE_LINE}>
+    {picture} {element.name}
+  </Band>
 );
 
 const SmallPicture = ({ url }: { url: string | null }) =>
-  url && <img src={url} alt="" draggable={false} className="size-4 shrink-0" />;
+  url && <img src={url} alt="" draggable={false} className="inline size-4 align-[-3px]" />;
 
 type Contents = {
-  readonly [Type in ElementType]: (props: {
-    element: Extract<TrackElement, { type: Type }>;
-    trackId: string;
-  }) => ReactNode;
+  readonly [Type in ElementType]: (props: ContentProps<Extract<TrackElement, { type: Type }>>) => ReactNode;
 };
 
 const CONTENTS: Contents = {
   video: VisualMediaElementContent,
   image: VisualMediaElementContent,
   audio: AudioElementContent,
-  text: ({ element: { params } }) => (
-    <div className="truncate px-2 font-semibold text-white text-xs leading-6.25 [text-shadow:0_1px_2px_rgb(0_0_0/0.6)]">
+  text: ({ element: { params }, look }) => (
+    <Band look={look} className={`${ONE_LINE} font-semibold [text-shadow:0_1px_2px_rgb(0_0_0/0.6)]`}>
       {typeof params.content === 'string' ? params.content : ''}
-    </div>
+    </Band>
   ),
-  sticker: ({ element: { name, stickerId } }) => {
+  sticker: ({ element, look }) => {
     const options = { width: PICTURE_SIZE, height: PICTURE_SIZE };
-    const url = findPicture(() => resolveStickerId({ stickerId, options }));
-    return <NamedContent name={name} picture={<SmallPicture url={url} />} />;
+    const url = findPicture(() => resolveStickerId({ stickerId: element.stickerId, options }));
+    return <NamedContent {...{ element, look }} picture={<SmallPicture url={url} />} />;
   },
-  graphic: ({ element: { name, definitionId, params } }) => {
+  graphic: ({ element, look }) => {
+    const { definitionId, params } = element;
     const url = findPicture(() => buildGraphicPreviewUrl({ definitionId, params, size: PICTURE_SIZE }));
-    return <NamedContent name={name} picture={<SmallPicture url={url} />} />;
+    return <NamedContent {...{ element, look }} picture={<SmallPicture url={url} />} />;
   },
-  effect: ({ element: { name } }) => (
-    <NamedContent name={name} picture={<WandSparkles className="size-3.5 shrink-0" />} />
+  effect: ({ element, look }) => (
+    <NamedContent
+      {...{ element, look }}
+      picture={<WandSparkles className="inline size-3.5 align-[-2px]" />}
+    />
   ),
 };
 
 /** What a clip shows of itself. */
-export function TimelineElementContent(props: { element: TrackElement; trackId: string }) {
+export function TimelineElementContent(props: ContentProps<TrackElement>) {
   // The table pairs each kind with its own view, which the compiler cannot follow through a union.
   const Content = CONTENTS[props.element.type] as (all: typeof props) => ReactNode;
   return <Content {...props} />;

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import { buildWaveformSourceKey } from '../../../audio/waveform.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { cn } from '../../../lib/cn.ts';
@@ -6,8 +5,8 @@ import { canExtractSourceAudio } from '../../../model/elements/source-audio.ts';
 import type { AudioElement, ImageElement, VideoElement } from '../../../model/elements/types.ts';
 import type { MediaAsset } from '../../../model/project/types.ts';
 import { TIMELINE_AUDIO_WAVEFORM_COLOR, TIMELINE_TRACK_HEIGHTS_PX } from '../../../model/timeline/layout.ts';
-import { AudioVolumeLine } from './audio-volume-line.tsx';
 import { AudioWaveform, type WaveformSource } from './audio-waveform.tsx';
+import { Band, type ContentProps } from './band.tsx';
 
 const HEADER_PX = 20;
 const FILM_SOUND_PX = 22;
@@ -16,24 +15,8 @@ const TILE_WIDTH_PX = (TIMELINE_TRACK_HEIGHTS_PX.video * 16) / 9;
 const useMediaAsset = (mediaId: string | undefined): MediaAsset | undefined =>
   useEditor(({ media }) => mediaId && media.getAssets().find(({ id }) => id === mediaId)) || undefined;
 
-interface HeaderProps {
-  name: string;
-  leading?: ReactNode;
-  hasGradient?: boolean;
-}
-
-const TimelineElementHeader = ({ name, leading, hasGradient }: HeaderProps) => (
-  <div
-    className={cn(
-      'absolute inset-x-0 top-0 flex items-center gap-1 px-2 text-[11px] text-white/75',
-      hasGradient && 'bg-linear-to-b from-black/30 to-transparent',
-    )}
-    style={{ height: HEADER_PX }}
-  >
-    {leading}
-    <span className="truncate">{name}</span>
-  </div>
-);
+/** The name in the clip's top line. */
+const NAMED = 'truncate px-2 text-[11px] text-white/75 leading-5';
 
 const getMediaSound = ({ id, file, url }: MediaAsset): WaveformSource => ({
   sourceKey: buildWaveformSourceKey({ kind: 'media', id }),
@@ -41,24 +24,26 @@ const getMediaSound = ({ id, file, url }: MediaAsset): WaveformSource => ({
   audioUrl: url,
 });
 
-interface ContentProps<Element> {
-  element: Element;
-  trackId: string;
-}
-
-export function VisualMediaElementContent({ element }: ContentProps<VideoElement | ImageElement>) {
+export function VisualMediaElementContent({ element, look }: ContentProps<VideoElement | ImageElement>) {
   const asset = useMediaAsset(element.mediaId);
   const picture = asset?.thumbnailUrl ?? (element.type === 'image' ? asset?.url : undefined);
-  if (!asset || !picture) return <div className="truncate px-2 py-1 text-[11px]">{element.name}</div>;
+  if (!asset || !picture) {
+    return (
+      <Band look={look} className={cn(NAMED, 'text-foreground')}>
+        {element.name}
+      </Band>
+    );
+  }
   return (
-    <>
-      <div
-        className="absolute inset-0 bg-left bg-repeat-x"
-        style={{
-          backgroundImage: `url("${picture}")`,
-          backgroundSize: `${TILE_WIDTH_PX}px ${TIMELINE_TRACK_HEIGHTS_PX.video}px`,
-        }}
-      />
+    <Band
+      look={look}
+      className={NAMED}
+      style={{
+        // The shade behind the name, over the picture in tiles.
+        background: `linear-gradient(rgb(0 0 0 / 0.3), transparent) top / 100% ${HEADER_PX}px no-repeat, url("${picture}") left / ${TILE_WIDTH_PX}px ${TIMELINE_TRACK_HEIGHTS_PX.video}px repeat-x`,
+      }}
+    >
+      {asset.name}
       {canExtractSourceAudio(element, asset) && (
         <div className="absolute inset-x-0 bottom-0 bg-[rgb(20_10_40/0.7)]" style={{ height: FILM_SOUND_PX }}>
           <AudioWaveform
@@ -69,36 +54,25 @@ export function VisualMediaElementContent({ element }: ContentProps<VideoElement
           />
         </div>
       )}
-      <TimelineElementHeader name={asset.name} hasGradient />
-    </>
+    </Band>
   );
 }
 
-export function AudioElementContent({ element, trackId }: ContentProps<AudioElement>) {
+export function AudioElementContent({ element, look }: ContentProps<AudioElement>) {
   const asset = useMediaAsset(element.sourceType === 'upload' ? element.mediaId : undefined);
   const source = element.sourceType === 'library' ? getLibrarySound(element) : asset && getMediaSound(asset);
-  const volumeLine = <AudioVolumeLine element={element} trackId={trackId} />;
-  if (!source) {
-    return (
-      <>
-        <div className="truncate px-2 py-1 text-[11px] text-white">{element.name}</div>
-        {volumeLine}
-      </>
-    );
-  }
   return (
-    <>
-      <TimelineElementHeader name={asset?.name ?? element.name} />
-      <div className="absolute inset-x-0 bottom-0" style={{ top: HEADER_PX }}>
+    <Band look={look} className={NAMED}>
+      {asset?.name ?? element.name}
+      {source && (
         <AudioWaveform
           element={element}
           source={source}
           color={TIMELINE_AUDIO_WAVEFORM_COLOR}
           height={TIMELINE_TRACK_HEIGHTS_PX.audio - HEADER_PX}
         />
-        {volumeLine}
-      </div>
-    </>
+      )}
+    </Band>
   );
 }
 

@@ -6,42 +6,17 @@ import type { TrackElement } from '../../../model/elements/types.ts';
 import { getTrackTypeForElementType } from '../../../model/project/tracks.ts';
 import { getTimelineElementClassName } from '../../../model/timeline/layout.ts';
 import { getTrackHeight } from '../../../model/timeline/rows.ts';
-import type { TrimSide } from '../../../model/timeline/trim.ts';
-import { toLength } from '../css.ts';
+import { spanStyle } from '../css.ts';
 import { useTimeline } from '../timeline-context.ts';
+import { AudioVolumeLine } from './audio-volume-line.tsx';
 import { TimelineElementContent } from './element-content.tsx';
+import { ElementResizeHandle } from './element-resize-handle.tsx';
 
 const SELECTED =
-  'shadow-[inset_0_0_0_1.5px_rgb(255_255_255/0.9),0_0_0_2.5px_var(--primary)] after:pointer-events-none after:absolute after:inset-0 after:rounded-[inherit] after:shadow-[inset_0_0_0_1.5px_rgb(255_255_255/0.9)]';
+  'shadow-[0_0_0_2.5px_var(--primary)] after:absolute after:inset-0 after:rounded-[inherit] after:shadow-[inset_0_0_0_1.5px_rgb(255_255_255/0.9)]';
 
-interface HandleProps {
-  side: TrimSide;
-  elementId: string;
-  trackId: string;
-}
-
-function ElementResizeHandle({ side, ...ref }: HandleProps) {
-  const { trim } = useTimeline();
-  const isLeft = side === 'left';
-  return (
-    <button
-      type="button"
-      tabIndex={-1}
-      aria-label={`${isLeft ? 'Left' : 'Right'} resize handle`}
-      className={cn(
-        'absolute inset-y-0 flex w-3',
-        isLeft ? '-left-1.5 cursor-w-resize justify-end' : '-right-1.5 cursor-e-resize',
-      )}
-      onMouseDown={(event) => {
-        if (event.button === 0) trim.onResizeStart(event, ref, side);
-      }}
-      onClick={(event) => event.stopPropagation()}
-    >
-      {/* Where two selected clips touch, each keeps the half of the handle that lies on itself. */}
-      <span className="relative z-1 h-full w-1.5" />
-    </button>
-  );
-}
+/** On each side, so that clips that touch can be told apart. */
+const GAP_PX = 1.5;
 
 interface TimelineElementProps {
   /** As the live preview shows it. */
@@ -50,55 +25,57 @@ interface TimelineElementProps {
   isSelected: boolean;
   /** An asset that is being dragged would change this clip. */
   isDropTarget: boolean;
-  /** False for a clip too narrow to show anything. */
-  hasContent: boolean;
 }
 
-export const TimelineElement = memo((props: TimelineElementProps) => {
-  const { element, trackId, isSelected, isDropTarget, hasContent } = props;
-  const { move } = useTimeline();
-  const startTime = useGestureView(move, () => move.startOf(element.id)) ?? element.startTime;
-  const rowOffset = useGestureView(move, () => move.rowOffsetOf(element.id));
-  const ref = { trackId, elementId: element.id };
-  const type = getTrackTypeForElementType({ elementType: element.type });
-  const isFaint = isDropTarget || (canElementBeHidden(element) && element.hidden);
-  return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the button inside stands for the clip
-    <div
-      data-element-id={element.id}
-      className="group/clip absolute top-0 h-full select-none"
-      style={{
-        left: toLength(startTime),
-        width: toLength(element.duration),
-        translate: rowOffset ? `0 ${rowOffset}px` : undefined,
-      }}
-      onMouseDown={(event) => move.onElementMouseDown(event, ref)}
-      onClick={(event) => move.onElementClick(event, ref)}
-    >
-      <div
-        className={cn(
-          'absolute inset-x-[min(1.5px,15%)] inset-y-0 overflow-hidden rounded-sm bg-muted',
-          isSelected && SELECTED,
-        )}
-      >
-        <button type="button" tabIndex={-1} aria-label={element.name} className="absolute inset-0" />
-        <div
-          className={cn(
-            'pointer-events-none relative',
-            getTimelineElementClassName({ type }),
-            isFaint && 'opacity-50',
-          )}
-          style={{ height: getTrackHeight({ type }) }}
+/**
+ * One clip; the row it lies on hears its pointer. Hundreds of clips can be in view and change size with every step of
+ * the zoom, so each consists of as few page elements as possible, and only what it needs lies over it.
+ */
+export const TimelineElement = memo(
+  ({ element, trackId, isSelected, isDropTarget }: TimelineElementProps) => {
+    const { move } = useTimeline();
+    const startTime = useGestureView(move, () => move.startOf(element.id)) ?? element.startTime;
+    const rowOffset = useGestureView(move, () => move.rowOffsetOf(element.id));
+    const translate = rowOffset ? `0 ${rowOffset}px` : undefined;
+    const ref = { trackId, elementId: element.id };
+    const type = getTrackTypeForElementType({ elementType: element.type });
+    const isFaint = isDropTarget || (canElementBeHidden(element) && element.hidden);
+    return (
+      <>
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={element.name}
+          className={cn('absolute top-0 h-full rounded-sm bg-muted text-left', isSelected && SELECTED)}
+          style={{ ...spanStyle(startTime, element.duration, GAP_PX), translate }}
         >
-          {hasContent && <TimelineElementContent element={element} trackId={trackId} />}
-        </div>
-      </div>
-      {isSelected && hasContent && (
-        <>
-          <ElementResizeHandle side="left" {...ref} />
-          <ElementResizeHandle side="right" {...ref} />
-        </>
-      )}
-    </div>
-  );
-});
+          <TimelineElementContent
+            element={element}
+            look={{
+              className: cn(
+                'absolute inset-x-0 top-0 rounded-[inherit]',
+                getTimelineElementClassName({ type }),
+                isFaint && 'opacity-50',
+              ),
+              style: { height: getTrackHeight({ type }) },
+            }}
+          />
+        </button>
+        {(isSelected || element.type === 'audio') && (
+          <div
+            className="group/clip pointer-events-none absolute inset-y-0"
+            style={{ ...spanStyle(startTime, element.duration), translate }}
+          >
+            {element.type === 'audio' && <AudioVolumeLine element={element} trackId={trackId} />}
+            {isSelected && (
+              <>
+                <ElementResizeHandle side="left" {...ref} />
+                <ElementResizeHandle side="right" {...ref} />
+              </>
+            )}
+          </div>
+        )}
+      </>
+    );
+  },
+);

@@ -1,0 +1,60 @@
+import { cn } from '../../../lib/cn.ts';
+import { useGestureView } from '../../../lib/gesture-controller.ts';
+import type { TrackElement } from '../../../model/elements/types.ts';
+import type { TrackType } from '../../../model/project/types.ts';
+import { TICKS_PER_SECOND } from '../../../model/time/media-time.ts';
+import { getTimelineElementClassName } from '../../../model/timeline/layout.ts';
+import { spanStyle } from '../css.ts';
+import { useTimeline } from '../timeline-context.ts';
+import type { ShownSpan } from '../use-shown-span.ts';
+
+interface NarrowClipsProps {
+  elements: readonly TrackElement[];
+  trackType: TrackType;
+  span: ShownSpan;
+  selectedElementIds: ReadonlySet<string>;
+}
+
+/**
+ * Clips too narrow to show anything, as one drawing: seen from afar thousands fit into the view, far too many for a
+ * page element each. Its unit is the second, so that a zoom only stretches it.
+ */
+export function NarrowClips({ elements, trackType, span, selectedElementIds }: NarrowClipsProps) {
+  const { move } = useTimeline();
+  // Pushed aside by a drag, they are drawn where they would land.
+  useGestureView(move, () =>
+    elements.some(({ id }) => move.startOf(id) !== undefined) ? move.pointerX : null,
+  );
+  const draw = (drawn: readonly TrackElement[]) =>
+    drawn
+      .map(({ id, startTime, duration }) => {
+        const start = ((move.startOf(id) ?? startTime) - span.from) / TICKS_PER_SECOND;
+        return `M${start} 0h${duration / TICKS_PER_SECOND}v1H${start}z`;
+      })
+      .join('');
+  const isSelected = ({ id }: TrackElement) => selectedElementIds.has(id);
+  const length = span.to - span.from;
+  return (
+    <svg
+      aria-hidden="true"
+      viewBox={`0 0 ${length / TICKS_PER_SECOND} 1`}
+      preserveAspectRatio="none"
+      className="pointer-events-none absolute top-0 h-full stroke-2 stroke-panel"
+      style={spanStyle(span.from, length)}
+    >
+      <path
+        vectorEffect="non-scaling-stroke"
+        className={cn(
+          'fill-(--clip,var(--muted-foreground))',
+          getTimelineElementClassName({ type: trackType }),
+        )}
+        d={draw(elements.filter((element) => !isSelected(element)))}
+      />
+      <path
+        vectorEffect="non-scaling-stroke"
+        className="fill-primary"
+        d={draw(elements.filter(isSelected))}
+      />
+    </svg>
+  );
+}
