@@ -53,10 +53,20 @@ export class ColorController extends GestureController<ColorInputs, Changing> {
   }
 
   readonly release = (): void => {
-    const reported = this.state.kind === 'idle' ? null : this.state.reported;
+    const { state } = this;
     this.finish();
-    if (reported !== null) this.inputs.current.onChangeEnd?.(reported);
+    this.#end(state);
   };
+
+  /** Escape closes the picker, also in the middle of a change: what was shown last is kept. */
+  protected override discard(): void {
+    this.#end(this.state);
+  }
+
+  #end(state: ColorController['state']): void {
+    if (state.kind === 'changing' && state.reported !== null)
+      this.inputs.current.onChangeEnd?.(state.reported);
+  }
 
   #begin(target: ColorTarget): void {
     const { hsv, alpha } = this.inputs.current;
