@@ -28,7 +28,7 @@ export function PropertiesPanel() {
   );
 }
 
-export const EmptyView = () => (
+const EmptyView = () => (
   <div className="m-auto flex flex-col items-center gap-2 p-6 text-center">
     <Settings2 className="size-8 text-muted-foreground" strokeWidth={1.5} />
     <p className="font-medium text-sm">여기는 비어 있어요</p>

@@ -24,6 +24,7 @@ import { BookmarkDragController } from './bookmarks/bookmark-drag-controller.ts'
 import { TimelineBookmarksRow } from './bookmarks/bookmarks-row.tsx';
 import { TimelineSelectionBox, useBoxSelection } from './box-selection.tsx';
 import { stretchStyle } from './css.ts';
+import { DragDropController } from './drops/drag-drop-controller.ts';
 import { ElementInteractionController } from './element-interaction-controller.ts';
 import { DragLine, SnapIndicator } from './indicators.tsx';
 import type { TimelineInputs } from './inputs.ts';
@@ -85,12 +86,14 @@ export function TimelinePanel() {
   const move = useGestureController(ElementInteractionController, inputs);
   const trim = useGestureController(ResizeController, inputs);
   const mark = useGestureController(BookmarkDragController, inputs);
+  const drop = useGestureController(DragDropController, inputs);
   const gestures = useMemo(() => ({ stage, zoom, move, trim }), [stage, zoom, move, trim]);
 
   const isMoving = useGestureView(move, () => move.isDragging);
   useEdgeAutoScroll({ isActive: isMoving, getPointerX: () => move.pointerX, stage });
   const isMarking = useGestureView(mark, () => mark.isDragging);
   useEdgeAutoScroll({ isActive: isMarking, getPointerX: () => mark.pointerX, stage });
+  const dropTargetId = useGestureView(drop, () => drop.dropTarget?.targetElement?.elementId ?? null);
   useInitialScrollBottom(stage, size !== null && rowsHeight > size.height);
   const span = useShownSpan(stage, zoomLevel);
 
@@ -126,6 +129,10 @@ export function TimelinePanel() {
       <section
         aria-label="Timeline"
         className="flex size-full flex-col overflow-hidden rounded-lg border bg-panel"
+        onDragEnter={drop.onDragEnter}
+        onDragOver={drop.onDragOver}
+        onDragLeave={drop.onDragLeave}
+        onDrop={drop.onDrop}
       >
         <TimelineToolbar {...{ zoomLevel, minZoom }} setZoomLevel={zoom.setZoomLevel} />
         <div ref={area} className="flex min-h-0 grow">
@@ -168,12 +175,16 @@ export function TimelinePanel() {
                   {rows.filter(isRowShown).map(({ track, top, height }) => (
                     <TimelineTrackRow
                       key={track.id}
-                      {...{ track, top, height, span, selectedElementIds }}
-                      dropTargetId={null}
+                      {...{ track, top, height, span, selectedElementIds, dropTargetId }}
                     />
                   ))}
                 </div>
-                {tracks && <DragLine gesture={move} tracks={tracks} getExtraHeight={getExtraHeight} />}
+                {tracks && (
+                  <>
+                    <DragLine gesture={move} {...{ tracks, getExtraHeight }} />
+                    <DragLine gesture={drop} {...{ tracks, getExtraHeight }} />
+                  </>
+                )}
               </div>
             </ScrollArea>
             <TimelineSelectionBox box={box} />

@@ -25,6 +25,7 @@ export const MediaItem = memo(({ asset, viewMode, onAdd }: MediaItemProps) => {
   return (
     <SelectableItem
       id={asset.id}
+      aria-label={asset.name}
       data-media-id={asset.id}
       className={cn('[contain-intrinsic-size:auto_6rem] [content-visibility:auto]', isCard && 'p-1')}
     >

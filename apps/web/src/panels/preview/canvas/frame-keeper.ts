@@ -1,3 +1,4 @@
+import type { CanvasSize } from '../../../model/project/types.ts';
 import { getFrameDuration } from '../../../model/time/frame-rate.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
 import type { CanvasRenderer } from '../../../render/canvas-renderer.ts';
@@ -8,28 +9,37 @@ interface Wanted {
   readonly renderer: CanvasRenderer;
   readonly tree: RootNode;
   readonly time: MediaTime;
+  /** In pixels; the whole picture is drawn, whatever its size. */
+  readonly size: CanvasSize;
 }
+
+type Shown = Omit<Wanted, 'time'> & { readonly frame: number };
+
+const isSame = (a: Shown, b: Shown) =>
+  a.renderer === b.renderer && a.tree === b.tree && a.frame === b.frame && a.size.width === b.size.width;
 
 /**
  * Keeps the canvas at the frame that is wanted now. One render runs at a time, and frames that pass meanwhile are
  * left out. A frame that is on the canvas already costs nothing.
  */
 export class FrameKeeper {
-  #shown: { readonly renderer: CanvasRenderer; readonly tree: RootNode; readonly frame: number } | null =
-    null;
+  #shown: Shown | null = null;
 
   /** The frame would look different now. */
   readonly invalidate = (): void => {
     this.#shown = null;
   };
 
-  show({ renderer, tree, time }: Wanted): void {
-    const frame = Math.floor(time / getFrameDuration(renderer));
-    const shown = this.#shown;
-    if (shown?.renderer === renderer && shown.tree === tree && shown.frame === frame) return;
-    const rendering = renderQueue.runIfIdle('preview', () => renderer.render({ node: tree, time }));
+  show({ time, ...wanted }: Wanted): void {
+    const { renderer, tree, size } = wanted;
+    const next = { ...wanted, frame: Math.floor(time / getFrameDuration(renderer)) };
+    if (this.#shown && isSame(this.#shown, next)) return;
+    const rendering = renderQueue.runIfIdle('preview', () => {
+      renderer.setSize(size);
+      return renderer.render({ node: tree, time });
+    });
     if (!rendering) return;
-    this.#shown = { renderer, tree, frame };
+    this.#shown = next;
     // The next change of the scene or the playhead draws again.
     rendering.catch((error) => console.error('The preview could not draw a frame:', error));
   }

@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { EditorCore } from '../../../editor/core.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
-import type { ProjectSettings } from '../../../model/project/types.ts';
+import type { CanvasSize, ProjectSettings } from '../../../model/project/types.ts';
 import { CanvasRenderer } from '../../../render/canvas-renderer.ts';
 import { getShownTime } from '../interaction/inputs.ts';
 import { usePreviewViewport } from '../viewport/preview-viewport.ts';
@@ -15,6 +16,19 @@ function useCanvasRenderer({ canvasSize, fps }: ProjectSettings): CanvasRenderer
     () => new CanvasRenderer({ width, height, fps: { numerator, denominator } }),
     [width, height, numerator, denominator],
   );
+}
+
+/** The film plays or is scrubbed, or something in it is being dragged. */
+const isMoving = ({ playback, timeline }: EditorCore) =>
+  playback.getIsPlaying() || playback.getIsScrubbing() || timeline.isPreviewActive();
+
+/**
+ * A moving picture gets no more pixels than the screen shows of it: without a strong GPU a large one moves several
+ * times as smoothly. The still picture has them all.
+ */
+function toScreenSize({ width, height }: CanvasSize, shownWidth: number): CanvasSize {
+  const scale = Math.min(1, (shownWidth * window.devicePixelRatio) / width);
+  return { width: Math.round(width * scale), height: Math.round(height * scale) };
 }
 
 /** The picture at the playhead, drawn at the project's size and scaled by the browser. */
@@ -39,7 +53,9 @@ export function PreviewCanvas({ settings }: { settings: ProjectSettings }) {
   const [frames] = useState(() => new FrameKeeper());
   useEffect(() => onFrameOutdated(frames.invalidate), [frames]);
   useRafLoop(() => {
-    if (tree) frames.show({ renderer, tree, time: getShownTime(editor) });
+    if (!tree) return;
+    const size = isMoving(editor) ? toScreenSize(settings.canvasSize, sceneWidth) : settings.canvasSize;
+    frames.show({ renderer, tree, size, time: getShownTime(editor) });
   });
 
   const { background } = settings;
