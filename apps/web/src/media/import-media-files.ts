@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { Editor } from '../editor/editor.ts';
+import type { MediaAsset } from '../model/project/types.ts';
 import { type MediaUploadResult, showMediaUploadToast } from './media-upload-toast.ts';
 import { processMediaAssets } from './process-media-assets.ts';
 
@@ -8,8 +9,10 @@ export async function importMediaFiles(input: {
   editor: Pick<Editor, 'project' | 'media'>;
   files: readonly File[];
   onProgress?: (state: { progress: number }) => void;
+  /** Called for each file as soon as the project has it. */
+  onStored?: (asset: MediaAsset) => void;
 }): Promise<void> {
-  const { editor, files, onProgress } = input;
+  const { editor, files, onProgress, onStored } = input;
   if (files.length === 0) return;
   const projectId = editor.project.getActiveOrNull()?.metadata.id;
   if (!projectId) {
@@ -20,7 +23,9 @@ export async function importMediaFiles(input: {
     const assetNames: string[] = [];
     for (const asset of await processMediaAssets({ files, onProgress })) {
       const stored = await editor.media.addMediaAsset({ projectId, asset });
-      if (stored) assetNames.push(stored.name);
+      if (!stored) continue;
+      assetNames.push(stored.name);
+      onStored?.(stored);
     }
     return { uploadedCount: assetNames.length, assetNames };
   };

@@ -45,12 +45,14 @@ export interface Rows {
 /** Without keyframe lanes. */
 export const getTrackHeight = ({ type }: { type: TrackType }): number => TIMELINE_TRACK_HEIGHTS_PX[type];
 
-/** Top and height of every row, counted from the top of the first. */
-export function layOutRows({ tracks, getExtraHeight = () => 0 }: Rows): {
+export interface LaidOutRow {
   readonly track: TimelineTrack;
+  /** From the top of the first row. */
   readonly top: number;
   readonly height: number;
-}[] {
+}
+
+export function layOutRows({ tracks, getExtraHeight = () => 0 }: Rows): LaidOutRow[] {
   let top = 0;
   return getDisplayTracks({ tracks }).map((track) => {
     const row = { track, top, height: getTrackHeight(track) + getExtraHeight(track) };

@@ -6,18 +6,19 @@ import { getCenteredLineLeft, timelineTimeToSnappedPixels } from '../../model/ti
 import { TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
 import type { Rows } from '../../model/timeline/rows.ts';
 import type { TimelineSnapPoint } from '../../model/timeline/snapping.ts';
-import type { TimelineStage } from './stage.ts';
+import { useTimeline } from './timeline-context.ts';
 
 interface Gesture {
   readonly subscribe: (listener: () => void) => () => void;
 }
 
 interface SnapLineProps {
-  stage: TimelineStage;
+  time: MediaTime;
   zoomLevel: number;
 }
 
-function SnapLine({ time, stage, zoomLevel }: SnapLineProps & { time: MediaTime }) {
+function SnapLine({ time, zoomLevel }: SnapLineProps) {
+  const { stage } = useTimeline();
   const scrollLeft = useSyncExternalStore(stage.changes.subscribe, () => stage.scrollLeft);
   const left = getCenteredLineLeft({ centerPixel: timelineTimeToSnappedPixels({ time, zoomLevel }) });
   return (
@@ -28,13 +29,14 @@ function SnapLine({ time, stage, zoomLevel }: SnapLineProps & { time: MediaTime 
   );
 }
 
+export interface SnappingGesture extends Gesture {
+  readonly snapPoint: TimelineSnapPoint | null;
+}
+
 /** A line from top to bottom where a dragged edge has snapped to. */
-export function SnapIndicator({
-  gesture,
-  ...view
-}: SnapLineProps & { gesture: Gesture & { readonly snapPoint: TimelineSnapPoint | null } }) {
+export function SnapIndicator({ gesture, zoomLevel }: { gesture: SnappingGesture; zoomLevel: number }) {
   const time = useGestureView(gesture, () => gesture.snapPoint?.time);
-  return time === undefined ? null : <SnapLine time={time} {...view} />;
+  return time === undefined ? null : <SnapLine time={time} zoomLevel={zoomLevel} />;
 }
 
 /** A line across the rows where a new one will be inserted. */

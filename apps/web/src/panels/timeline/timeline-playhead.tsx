@@ -8,9 +8,9 @@ import {
   timelineTimeToPixels,
   timelineTimeToSnappedPixels,
 } from '../../model/timeline/geometry.ts';
-import type { PlayheadController } from './playhead-controller.ts';
+import type { SnappingGesture } from './indicators.tsx';
 import type { TimelineStage } from './stage.ts';
-import { useEdgeAutoScroll } from './use-edge-auto-scroll.ts';
+import { useTimeline } from './timeline-context.ts';
 
 /** Turns the page when the playhead leaves the view during playback. */
 function followPlayhead(stage: TimelineStage, pixel: number): void {
@@ -18,22 +18,15 @@ function followPlayhead(stage: TimelineStage, pixel: number): void {
   if (pixel < scrollLeft || pixel > scrollLeft + width) stage.scrollTo({ left: pixel - width / 2 });
 }
 
-interface TimelinePlayheadProps {
-  scrub: PlayheadController;
-  stage: TimelineStage;
-  zoomLevel: number;
-  /** A drag snaps to it. */
-  isSnappedTo: boolean;
-  className?: string;
-}
-
 /** The line at the current time. It moves on its own element: nothing is drawn anew while the film plays. */
-export function TimelinePlayhead({ scrub, stage, zoomLevel, isSnappedTo, className }: TimelinePlayheadProps) {
+export function TimelinePlayhead({ zoomLevel }: { zoomLevel: number }) {
+  const { stage, scrub, move, trim, mark } = useTimeline();
   const { playback, timeline, project } = useEditor();
   const duration = useEditor((editor) => editor.timeline.getTotalDuration());
   const line = useRef<HTMLDivElement>(null);
-  const isScrubbing = useGestureView(scrub, () => scrub.isActive);
-  useEdgeAutoScroll({ isActive: isScrubbing, getPointerX: () => scrub.pointerX, stage });
+  const isSnappedTo = [useSnapsToPlayhead(move), useSnapsToPlayhead(trim), useSnapsToPlayhead(mark)].includes(
+    true,
+  );
 
   useLayoutEffect(() => {
     const place = () => {
@@ -77,7 +70,7 @@ export function TimelinePlayhead({ scrub, stage, zoomLevel, isSnappedTo, classNa
       aria-valuemin={0}
       aria-valuemax={duration}
       aria-valuenow={0}
-      className={`group pointer-events-none absolute top-0 left-0 w-0.5 bg-primary outline-none ${className}`}
+      className={`group pointer-events-none absolute inset-y-0 left-0 z-30 w-0.5 bg-primary outline-none`}
       onKeyDown={step}
     >
       <button
@@ -90,3 +83,6 @@ export function TimelinePlayhead({ scrub, stage, zoomLevel, isSnappedTo, classNa
     </div>
   );
 }
+
+const useSnapsToPlayhead = (gesture: SnappingGesture): boolean =>
+  useGestureView(gesture, () => gesture.snapPoint?.type === 'playhead');

@@ -14,10 +14,11 @@ import {
   TIMELINE_SCROLLBAR_SIZE_PX,
   TIMELINE_TRACK_LABELS_COLUMN_WIDTH_PX,
 } from '../../model/timeline/layout.ts';
-import { getTrackHeight } from '../../model/timeline/rows.ts';
+import { getTrackHeight, type LaidOutRow } from '../../model/timeline/rows.ts';
 import { FmShapesIcon, FmVideoIcon } from '../../ui/icons.tsx';
-import type { TimelineStage } from './stage.ts';
+import { useTimeline } from './timeline-context.ts';
 import { useTimelineStore } from './timeline-store.ts';
+import { useSelectedClips } from './use-selected-clips.ts';
 
 const TRACK_ICONS: Readonly<Record<TrackType, ReactNode>> = {
   video: <FmVideoIcon size={16} />,
@@ -91,32 +92,34 @@ function TrackLabel({ track }: { track: TimelineTrack }) {
 }
 
 interface TrackLabelsProps {
-  stage: TimelineStage;
-  rows: readonly { readonly track: TimelineTrack; readonly top: number; readonly height: number }[];
-  selectedTrackIds: ReadonlySet<string>;
+  rows: readonly LaidOutRow[];
   hasScrollbar: boolean;
 }
 
 /** What each row is, level with it at any scroll offset. */
-export const TimelineTrackLabels = ({ stage, rows, selectedTrackIds, hasScrollbar }: TrackLabelsProps) => (
-  <div
-    className="flex shrink-0 flex-col border-r"
-    style={{
-      width: TIMELINE_TRACK_LABELS_COLUMN_WIDTH_PX,
-      paddingTop: TIMELINE_RULER_HEIGHT_PX + TIMELINE_BOOKMARK_ROW_HEIGHT_PX,
-      paddingBottom: hasScrollbar ? TIMELINE_SCROLLBAR_SIZE_PX : 0,
-    }}
-  >
-    <div ref={stage.labels} className="relative min-h-0 grow overflow-hidden">
-      {rows.map(({ track, top, height }) => (
-        <div
-          key={track.id}
-          className={cn('absolute inset-x-0', selectedTrackIds.has(track.id) && SELECTED_TRACK_ROW_CLASS)}
-          style={{ top: top + TIMELINE_CONTENT_TOP_PADDING_PX, height }}
-        >
-          <TrackLabel track={track} />
-        </div>
-      ))}
+export function TimelineTrackLabels({ rows, hasScrollbar }: TrackLabelsProps) {
+  const { stage } = useTimeline();
+  const { trackIds } = useSelectedClips();
+  return (
+    <div
+      className="flex shrink-0 flex-col border-r"
+      style={{
+        width: TIMELINE_TRACK_LABELS_COLUMN_WIDTH_PX,
+        paddingTop: TIMELINE_RULER_HEIGHT_PX + TIMELINE_BOOKMARK_ROW_HEIGHT_PX,
+        paddingBottom: hasScrollbar ? TIMELINE_SCROLLBAR_SIZE_PX : 0,
+      }}
+    >
+      <div ref={stage.labels} className="relative min-h-0 grow overflow-hidden">
+        {rows.map(({ track, top, height }) => (
+          <div
+            key={track.id}
+            className={cn('absolute inset-x-0', trackIds.has(track.id) && SELECTED_TRACK_ROW_CLASS)}
+            style={{ top: top + TIMELINE_CONTENT_TOP_PADDING_PX, height }}
+          >
+            <TrackLabel track={track} />
+          </div>
+        ))}
+      </div>
     </div>
-  </div>
-);
+  );
+}

@@ -3,20 +3,18 @@ import { cn } from '../../lib/cn.ts';
 import { useGestureView } from '../../lib/gesture-controller.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import { getElementEnd } from '../../model/project/tracks.ts';
-import type { TimelineTrack } from '../../model/project/types.ts';
 import { SELECTED_TRACK_ROW_CLASS, TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
+import type { LaidOutRow } from '../../model/timeline/rows.ts';
 import { NarrowClips } from './clips/narrow-clips.tsx';
 import { TimelineElement } from './clips/timeline-element.tsx';
 import { useTimeline } from './timeline-context.ts';
+import { useTimelineStore } from './timeline-store.ts';
 import type { ShownSpan } from './use-shown-span.ts';
 
 /** With more clips than this in view, a row draws its narrow ones all at once. */
 const CROWD = 30;
 
-interface TimelineTrackRowProps {
-  track: TimelineTrack;
-  top: number;
-  height: number;
+interface TimelineTrackRowProps extends LaidOutRow {
   span: ShownSpan;
   selectedElementIds: ReadonlySet<string>;
   dropTargetId: string | null;
@@ -25,6 +23,7 @@ interface TimelineTrackRowProps {
 export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
   const { track, top, height, span, selectedElementIds, dropTargetId } = props;
   const { move } = useTimeline();
+  const expandedElementIds = useTimelineStore((state) => state.expandedElementIds);
   const holdsDragged = useGestureView(move, () => move.holdsFrom(track.id));
   const elements: readonly TrackElement[] = track.elements;
 
@@ -72,6 +71,7 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
           trackId={track.id}
           isSelected={isSelected(element)}
           isDropTarget={element.id === dropTargetId}
+          isExpanded={expandedElementIds.has(element.id)}
         />
       ))}
     </div>

@@ -4,6 +4,7 @@ import { useGestureView } from '../../../lib/gesture-controller.ts';
 import { canElementBeHidden } from '../../../model/elements/kinds.ts';
 import type { TrackElement } from '../../../model/elements/types.ts';
 import { getTrackTypeForElementType } from '../../../model/project/tracks.ts';
+import { getExpandedRows, getExpansionHeight } from '../../../model/timeline/lanes.ts';
 import { getTimelineElementClassName } from '../../../model/timeline/layout.ts';
 import { getTrackHeight } from '../../../model/timeline/rows.ts';
 import { spanStyle } from '../css.ts';
@@ -11,6 +12,7 @@ import { useTimeline } from '../timeline-context.ts';
 import { AudioVolumeLine } from './audio-volume-line.tsx';
 import { TimelineElementContent } from './element-content.tsx';
 import { ElementResizeHandle } from './element-resize-handle.tsx';
+import { KeyframeIndicators, KeyframeLanes } from './keyframes.tsx';
 
 const SELECTED =
   'shadow-[0_0_0_2.5px_var(--primary)] after:absolute after:inset-0 after:rounded-[inherit] after:shadow-[inset_0_0_0_1.5px_rgb(255_255_255/0.9)]';
@@ -25,57 +27,63 @@ interface TimelineElementProps {
   isSelected: boolean;
   /** An asset that is being dragged would change this clip. */
   isDropTarget: boolean;
+  /** Its keyframe lanes are open. */
+  isExpanded: boolean;
 }
 
 /**
  * One clip; the row it lies on hears its pointer. Hundreds of clips can be in view and change size with every step of
  * the zoom, so each consists of as few page elements as possible, and only what it needs lies over it.
  */
-export const TimelineElement = memo(
-  ({ element, trackId, isSelected, isDropTarget }: TimelineElementProps) => {
-    const { move } = useTimeline();
-    const startTime = useGestureView(move, () => move.startOf(element.id)) ?? element.startTime;
-    const rowOffset = useGestureView(move, () => move.rowOffsetOf(element.id));
-    const translate = rowOffset ? `0 ${rowOffset}px` : undefined;
-    const ref = { trackId, elementId: element.id };
-    const type = getTrackTypeForElementType({ elementType: element.type });
-    const isFaint = isDropTarget || (canElementBeHidden(element) && element.hidden);
-    return (
-      <>
-        <button
-          type="button"
-          tabIndex={-1}
-          aria-label={element.name}
-          className={cn('absolute top-0 h-full rounded-sm bg-muted text-left', isSelected && SELECTED)}
-          style={{ ...spanStyle(startTime, element.duration, GAP_PX), translate }}
+export const TimelineElement = memo((props: TimelineElementProps) => {
+  const { element, trackId, isSelected, isDropTarget, isExpanded } = props;
+  const { move } = useTimeline();
+  const startTime = useGestureView(move, () => move.startOf(element.id)) ?? element.startTime;
+  const rowOffset = useGestureView(move, () => move.rowOffsetOf(element.id));
+  const translate = rowOffset ? `0 ${rowOffset}px` : undefined;
+  const clip = { trackId, elementId: element.id };
+  const type = getTrackTypeForElementType({ elementType: element.type });
+  const isFaint = isDropTarget || (canElementBeHidden(element) && element.hidden);
+  const height = getTrackHeight({ type });
+  const lanesHeight = isExpanded ? getExpansionHeight({ rows: getExpandedRows(element) }) : 0;
+  const place = { translate, height: lanesHeight ? height + lanesHeight : '100%' };
+  return (
+    <>
+      <button
+        type="button"
+        tabIndex={-1}
+        aria-label={element.name}
+        className={cn('absolute top-0 rounded-sm bg-muted text-left', isSelected && SELECTED)}
+        style={{ ...spanStyle(startTime, element.duration, GAP_PX), ...place }}
+      >
+        <TimelineElementContent
+          element={element}
+          look={{
+            className: cn(
+              'absolute inset-x-0 top-0 rounded-[inherit]',
+              getTimelineElementClassName({ type }),
+              isFaint && 'opacity-50',
+            ),
+            style: { height },
+          }}
+        />
+      </button>
+      {(isSelected || lanesHeight > 0 || element.type === 'audio') && (
+        <div
+          className="group/clip @container pointer-events-none absolute top-0"
+          style={{ ...spanStyle(startTime, element.duration), ...place }}
         >
-          <TimelineElementContent
-            element={element}
-            look={{
-              className: cn(
-                'absolute inset-x-0 top-0 rounded-[inherit]',
-                getTimelineElementClassName({ type }),
-                isFaint && 'opacity-50',
-              ),
-              style: { height: getTrackHeight({ type }) },
-            }}
-          />
-        </button>
-        {(isSelected || element.type === 'audio') && (
-          <div
-            className="group/clip pointer-events-none absolute inset-y-0"
-            style={{ ...spanStyle(startTime, element.duration), translate }}
-          >
-            {element.type === 'audio' && <AudioVolumeLine element={element} trackId={trackId} />}
-            {isSelected && (
-              <>
-                <ElementResizeHandle side="left" {...ref} />
-                <ElementResizeHandle side="right" {...ref} />
-              </>
-            )}
-          </div>
-        )}
-      </>
-    );
-  },
-);
+          {element.type === 'audio' && <AudioVolumeLine element={element} trackId={trackId} />}
+          {isSelected && (
+            <>
+              <ElementResizeHandle side="left" {...clip} />
+              <ElementResizeHandle side="right" {...clip} />
+              <KeyframeIndicators element={element} clip={clip} style={{ height }} />
+            </>
+          )}
+          {lanesHeight > 0 && <KeyframeLanes element={element} clip={clip} style={{ top: height }} />}
+        </div>
+      )}
+    </>
+  );
+});

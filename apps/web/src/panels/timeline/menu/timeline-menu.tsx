@@ -6,8 +6,7 @@ import { TrackMenuItems } from './track-menu.tsx';
 
 /** What was clicked: a clip, or the empty part of a row. */
 export type MenuTarget =
-  | { readonly kind: 'clip'; readonly clip: ElementRef }
-  | { readonly kind: 'track'; readonly trackId: string };
+  { readonly kind: 'clip'; readonly clip: ElementRef } | { readonly kind: 'track'; readonly trackId: string };
 
 interface TimelineMenuProps {
   target: MenuTarget | null;

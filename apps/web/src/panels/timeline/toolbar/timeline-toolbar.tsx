@@ -15,13 +15,7 @@ import {
   ZoomOut,
 } from 'lucide-react';
 import { useEditor } from '../../../editor/use-editor.ts';
-import { hasMediaId } from '../../../model/elements/kinds.ts';
-import {
-  audioActionTarget,
-  canToggleSourceAudio,
-  SOURCE_AUDIO_ACTION_LABELS,
-  sourceAudioAction,
-} from '../../../model/elements/source-audio.ts';
+import { SOURCE_AUDIO_ACTION_LABELS } from '../../../model/elements/source-audio.ts';
 import {
   sliderToZoom,
   TIMELINE_ZOOM_BUTTON_FACTOR,
@@ -40,23 +34,13 @@ import {
 } from '../../../ui/split-button.tsx';
 import { TooltipProvider } from '../../../ui/tooltip.tsx';
 import { useTimelineStore } from '../timeline-store.ts';
+import { useSourceAudio } from '../use-source-audio.ts';
 import { ToolbarButton } from './toolbar-button.tsx';
 
 const Divider = () => <div className="mx-1 h-6 w-px shrink-0 bg-border" />;
 
-/** What the source-audio button would do with the selection now. */
-const useSourceAudio = () =>
-  useEditor(({ scenes, selection, timeline, media }) => {
-    const tracks = scenes.getActiveSceneOrNull()?.tracks;
-    const target = tracks && audioActionTarget({ tracks, selection: selection.getSelectedElements() });
-    const element = target && timeline.getElementByRef(target);
-    if (!tracks || !element) return null;
-    const asset = hasMediaId(element) && media.getAssets().find(({ id }) => id === element.mediaId);
-    return canToggleSourceAudio(element, asset || null) ? sourceAudioAction({ tracks, element }) : null;
-  });
-
 function SourceAudioButton() {
-  const action = useSourceAudio();
+  const { action } = useSourceAudio();
   return (
     <ToolbarButton
       icon={action === 'unlink' ? <Unlink /> : <Link />}

@@ -1,0 +1,83 @@
+import { type MouseEvent, useState } from 'react';
+import { useGestureView } from '../../lib/gesture-controller.ts';
+import { findElementAtTime } from '../../model/project/tracks.ts';
+import { TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
+import type { LaidOutRow, Rows } from '../../model/timeline/rows.ts';
+import { ScrollArea } from '../../ui/scroll-area.tsx';
+import { stretchStyle } from './css.ts';
+import { DragLine } from './indicators.tsx';
+import { type MenuTarget, TimelineMenu } from './menu/timeline-menu.tsx';
+import { useTimeline } from './timeline-context.ts';
+import { TimelineTrackRow } from './track-row.tsx';
+import { useSelectedClips } from './use-selected-clips.ts';
+import { useShownSpan } from './use-shown-span.ts';
+
+interface TracksAreaProps extends Rows {
+  rows: readonly LaidOutRow[];
+  width: number;
+  height: number;
+  zoomLevel: number;
+}
+
+/** The rows with their clips. It hears the pointer for all of them, and has one menu for all. */
+export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksAreaProps) {
+  const { stage, move, drop, box, seek } = useTimeline();
+  const [menuTarget, setMenuTarget] = useState<MenuTarget | null>(null);
+  const selected = useSelectedClips();
+  const span = useShownSpan(stage, zoomLevel);
+  const dropTargetId = useGestureView(drop, () => drop.dropTarget?.targetElement?.elementId ?? null);
+
+  const findTarget = (event: MouseEvent): MenuTarget | null => {
+    const { y } = stage.contentPoint(event);
+    const track = rows.find((row) => row.top <= y && y < row.top + row.height)?.track;
+    const element = track && findElementAtTime(track, stage.timeAt(event, zoomLevel));
+    if (element) return { kind: 'clip', clip: { trackId: track.id, elementId: element.id } };
+    return track ? { kind: 'track', trackId: track.id } : null;
+  };
+  const onMouseDown = (event: MouseEvent) => {
+    const target = findTarget(event);
+    if (target?.kind === 'clip') {
+      move.onElementMouseDown(event, target.clip);
+      return;
+    }
+    box.handleMouseDown(event);
+    seek.onMouseDown(event);
+  };
+  const onClick = (event: MouseEvent) => {
+    const target = findTarget(event);
+    if (target?.kind === 'clip') move.onElementClick(event, target.clip);
+    else seek.onClick(event);
+  };
+
+  const isShown = (row: LaidOutRow) => {
+    const top = row.top + TIMELINE_CONTENT_TOP_PADDING_PX;
+    return (top <= span.bottom && top + row.height >= span.top) || move.holdsFrom(row.track.id);
+  };
+  return (
+    <ScrollArea ref={stage.tracks} className="min-h-0 grow" onScroll={stage.follow}>
+      <TimelineMenu target={menuTarget} findTarget={findTarget} onTargetChange={setMenuTarget}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the playhead has its own keys */}
+        <div
+          className="relative min-h-full overflow-x-clip"
+          style={{ width, height: height + TIMELINE_CONTENT_TOP_PADDING_PX }}
+          onMouseDown={onMouseDown}
+          onClick={onClick}
+        >
+          <div className="absolute inset-y-0" style={stretchStyle(zoomLevel)}>
+            {rows.filter(isShown).map((row) => (
+              <TimelineTrackRow
+                key={row.track.id}
+                {...row}
+                span={span}
+                selectedElementIds={selected.elementIds}
+                dropTargetId={dropTargetId}
+              />
+            ))}
+          </div>
+          <DragLine gesture={move} {...scene} />
+          <DragLine gesture={drop} {...scene} />
+        </div>
+      </TimelineMenu>
+    </ScrollArea>
+  );
+}
