@@ -3,7 +3,7 @@ import { Dialog as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { useOverlayOpenChange } from '../actions/use-overlay-open-change.ts';
 import { cn } from '../lib/cn.ts';
-import { DialogLayer, keepOpenForToasts, leaveFocus } from './layers.tsx';
+import { DialogLayer, keepOpenForToasts, leaveFocus, useFloatingPlace } from './layers.tsx';
 
 export const Dialog = ({ open, onOpenChange, ...props }: ComponentProps<typeof Primitive.Root>) => (
   <Primitive.Root open={open} onOpenChange={useOverlayOpenChange({ open, onOpenChange })} {...props} />
@@ -24,7 +24,7 @@ export function DialogContent({
   ...props
 }: DialogContentProps) {
   return (
-    <Primitive.Portal>
+    <Primitive.Portal container={useFloatingPlace()}>
       <Primitive.Overlay className="fade fixed inset-0 z-250 bg-black/10 backdrop-blur-[2px] dark:bg-black/40" />
       <Primitive.Content
         className={cn(

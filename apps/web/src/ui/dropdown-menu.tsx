@@ -4,7 +4,7 @@ import { DropdownMenu as Primitive } from 'radix-ui';
 import { Children, type ComponentProps, cloneElement, isValidElement, type ReactNode } from 'react';
 import { useOverlayOpenChange } from '../actions/use-overlay-open-change.ts';
 import { cn } from '../lib/cn.ts';
-import { leaveFocus, useFloatingLayer } from './layers.tsx';
+import { leaveFocus, useFloatingLayer, useFloatingPlace } from './layers.tsx';
 
 export const DropdownMenu = ({ open, onOpenChange, ...props }: ComponentProps<typeof Primitive.Root>) => (
   <Primitive.Root open={open} onOpenChange={useOverlayOpenChange({ open, onOpenChange })} {...props} />
@@ -17,7 +17,7 @@ export const DropdownMenuContent = ({
   className,
   ...props
 }: ComponentProps<typeof Primitive.Content>) => (
-  <Primitive.Portal>
+  <Primitive.Portal container={useFloatingPlace()}>
     <Primitive.Content
       sideOffset={sideOffset}
       collisionPadding={8}

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext } from 'react';
+import { createContext, type ReactNode, useContext, useSyncExternalStore } from 'react';
 
 /**
  * What lies over what, from the bottom up:
@@ -13,6 +13,15 @@ export const DialogLayer = ({ children }: { children: ReactNode }) => (
 
 /** The layer of a floating panel, as a class name. */
 export const useFloatingLayer = (): string => (useContext(IsInDialog) ? 'z-260' : 'z-50');
+
+function followFullscreen(listener: () => void): () => void {
+  document.addEventListener('fullscreenchange', listener);
+  return () => document.removeEventListener('fullscreenchange', listener);
+}
+
+/** Where floating panels are mounted: the element that fills the screen, since nothing outside it is seen, or null. */
+export const useFloatingPlace = (): HTMLElement | null =>
+  useSyncExternalStore(followFullscreen, () => document.fullscreenElement as HTMLElement | null);
 
 /** For the panel of a dialog: a press on a toast is not a press outside, which would close the dialog. */
 export function keepOpenForToasts(event: CustomEvent<{ originalEvent: Event }>): void {

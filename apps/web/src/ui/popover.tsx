@@ -2,7 +2,7 @@ import { Popover as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { useOverlayOpenChange } from '../actions/use-overlay-open-change.ts';
 import { cn } from '../lib/cn.ts';
-import { useFloatingLayer } from './layers.tsx';
+import { useFloatingLayer, useFloatingPlace } from './layers.tsx';
 
 export const Popover = ({ open, onOpenChange, ...props }: ComponentProps<typeof Primitive.Root>) => (
   <Primitive.Root open={open} onOpenChange={useOverlayOpenChange({ open, onOpenChange })} {...props} />
@@ -18,7 +18,7 @@ export const PopoverContent = ({
   className,
   ...props
 }: ComponentProps<typeof Primitive.Content>) => (
-  <Primitive.Portal>
+  <Primitive.Portal container={useFloatingPlace()}>
     <Primitive.Content
       align={align}
       sideOffset={sideOffset}

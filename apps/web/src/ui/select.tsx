@@ -5,7 +5,7 @@ import type { ComponentProps } from 'react';
 import { useOverlayOpenChange } from '../actions/use-overlay-open-change.ts';
 import { cn } from '../lib/cn.ts';
 import { useFieldName } from './field-name.ts';
-import { useFloatingLayer } from './layers.tsx';
+import { useFloatingLayer, useFloatingPlace } from './layers.tsx';
 
 export const Select = ({ open, onOpenChange, ...props }: ComponentProps<typeof Primitive.Root>) => (
   <Primitive.Root open={open} onOpenChange={useOverlayOpenChange({ open, onOpenChange })} {...props} />
@@ -57,7 +57,7 @@ export const SelectContent = ({
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content>) => (
-  <Primitive.Portal>
+  <Primitive.Portal container={useFloatingPlace()}>
     <Primitive.Content
       position="popper"
       sideOffset={4}

@@ -3,7 +3,7 @@ import { Dialog as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { useOverlayOpenChange } from '../actions/use-overlay-open-change.ts';
 import { cn } from '../lib/cn.ts';
-import { DialogLayer, focusPanel, keepOpenForToasts } from './layers.tsx';
+import { DialogLayer, focusPanel, keepOpenForToasts, useFloatingPlace } from './layers.tsx';
 
 export const Sheet = ({ open, onOpenChange, ...props }: ComponentProps<typeof Primitive.Root>) => (
   <Primitive.Root open={open} onOpenChange={useOverlayOpenChange({ open, onOpenChange })} {...props} />
@@ -25,7 +25,7 @@ export const SheetContent = ({
   onInteractOutside,
   ...props
 }: ComponentProps<typeof Primitive.Content> & { side?: keyof typeof SIDES }) => (
-  <Primitive.Portal>
+  <Primitive.Portal container={useFloatingPlace()}>
     <Primitive.Overlay className="fade fixed inset-0 z-250 bg-black/50" />
     <Primitive.Content
       className={cn(

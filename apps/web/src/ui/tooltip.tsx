@@ -2,7 +2,7 @@ import { cva, type VariantProps } from 'class-variance-authority';
 import { Tooltip as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { cn } from '../lib/cn.ts';
-import { useFloatingLayer } from './layers.tsx';
+import { useFloatingLayer, useFloatingPlace } from './layers.tsx';
 
 export const Tooltip = Primitive.Root;
 export const TooltipTrigger = Primitive.Trigger;
@@ -41,7 +41,7 @@ export const TooltipContent = ({
   children,
   ...props
 }: ComponentProps<typeof Primitive.Content> & VariantProps<typeof tooltipVariants>) => (
-  <Primitive.Portal>
+  <Primitive.Portal container={useFloatingPlace()}>
     <Primitive.Content
       sideOffset={sideOffset}
       className={cn(tooltipVariants({ variant }), useFloatingLayer(), className)}
