@@ -33,7 +33,7 @@ export function PreviewPanel({ overlayInstances, ...overlayChoice }: PreviewPane
     <section
       ref={setPanel}
       aria-label="미리보기"
-      className="flex size-full flex-col overflow-hidden rounded-lg border bg-panel"
+      className="flex size-full flex-col overflow-hidden rounded-lg border bg-panel [&:fullscreen]:rounded-none [&:fullscreen]:border-0"
     >
       <PreviewViewportProvider value={viewport}>
         <ContextMenu>

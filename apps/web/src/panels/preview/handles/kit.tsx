@@ -112,7 +112,7 @@ function Outline({
   return (
     <svg
       aria-hidden="true"
-      className="pointer-events-none absolute overflow-visible"
+      className="pointer-events-none absolute overflow-visible drop-shadow-[0_0_1px_rgb(0_0_0/0.7)]"
       style={style}
       fill="none"
       stroke="white"

@@ -37,7 +37,7 @@ export function AspectRatioSelect() {
   return (
     <>
       <Select value={preset?.label ?? ''} onValueChange={choose}>
-        <SelectTrigger aria-label="영상 비율" className="data-placeholder:text-foreground">
+        <SelectTrigger aria-label="영상 비율" className="shrink-0 data-placeholder:text-foreground">
           <SelectValue placeholder={formatCanvasSize(canvasSize)} />
         </SelectTrigger>
         <SelectContent>

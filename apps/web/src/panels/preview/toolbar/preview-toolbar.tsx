@@ -16,7 +16,7 @@ export const PreviewToolbar = ({ onToggleFullscreen }: { onToggleFullscreen: () 
     >
       <PreviewTimeDisplay />
       <PreviewPlayButton />
-      <div className="flex min-w-0 items-center justify-end gap-1.5">
+      <div className="flex items-center justify-end gap-1.5">
         <PreviewZoomControl />
         <AspectRatioSelect />
         <Separator orientation="vertical" className="data-[orientation=vertical]:h-4" />

@@ -11,8 +11,9 @@ export function PreviewTimeDisplay() {
   return (
     <div className="flex min-w-0 items-center gap-1 overflow-hidden whitespace-nowrap text-xs tabular-nums">
       <EditableTimecode {...{ time, duration, fps }} onTimeChange={(change) => playback.seek(change)} />
-      <span className="text-muted-foreground">/</span>
-      <span className="text-muted-foreground">{formatTimecode({ time: duration, rate: fps })}</span>
+      <span className="text-muted-foreground @max-md:hidden">
+        / {formatTimecode({ time: duration, rate: fps })}
+      </span>
     </div>
   );
 }

@@ -18,13 +18,13 @@ export function PreviewZoomControl() {
     <>
       <Slider
         aria-label="미리보기 확대"
-        className="w-20 @max-xl:hidden"
+        className="w-20 @max-2xl:hidden"
         {...SLIDER}
         value={clamp({ value: zoomPercent, ...SLIDER })}
         onValueChange={(percent) => setViewportPercent({ percent })}
       />
       <Select value={isAtFit ? FIT : String(zoomPercent)} onValueChange={choose}>
-        <SelectTrigger aria-label="미리보기 크기">
+        <SelectTrigger aria-label="미리보기 크기" className="shrink-0">
           <SelectValue>{isAtFit ? '맞춤' : `${zoomPercent}%`}</SelectValue>
         </SelectTrigger>
         <SelectContent>
