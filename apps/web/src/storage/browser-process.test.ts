@@ -12,9 +12,9 @@ import { build, type Rolldown } from 'vite';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { assembly } from '../../../../tools/assembly.ts';
 import { CHROMIUM_FLAGS, findChromium } from '../../../../tools/chromium.mjs';
+import { version1, version1Timeline } from '../../testing/old-projects.ts';
 import { buildNewProject } from '../model/project/project.ts';
 import { CURRENT_PROJECT_VERSION } from './migrations/index.ts';
-import { version1, version1Timeline } from './migrations/old-projects.ts';
 
 type Modules = typeof import('./storage-service.ts') & typeof import('./indexed-db.ts');
 declare const tavo: Modules;

@@ -142,32 +142,32 @@ function readMetadata(record: StoredRecord, scenes: () => readonly Scene[]): Pro
   };
 }
 
+function readProject(record: StoredRecord): Project {
+  const scenes = readScenes(record.scenes);
+  const { settings, version, timelineViewState } = record as unknown as StoredProject;
+  return {
+    metadata: readMetadata(record, () => scenes),
+    scenes,
+    currentSceneId: textOr(record.currentSceneId, ''),
+    settings,
+    version,
+    timelineViewState,
+  };
+}
+
 /** Fails for a project that could not be brought to the current format. */
 export async function loadProject({ id }: { id: string }): Promise<{ project: Project } | null> {
   await ensureMigrations();
   const record = await readMigratedProject({ id, migrations });
-  if (!isRecord(record?.metadata)) return null;
-  const scenes = readScenes(record.scenes);
-  const { settings, version, timelineViewState } = record as unknown as StoredProject;
-  return {
-    project: {
-      metadata: readMetadata(record, () => scenes),
-      scenes,
-      currentSceneId: textOr(record.currentSceneId, ''),
-      settings,
-      version,
-      timelineViewState,
-    },
-  };
+  return isRecord(record?.metadata) ? { project: readProject(record) } : null;
 }
 
 const newestFirst = (a: ProjectMetadata, b: ProjectMetadata) => b.updatedAt.getTime() - a.updatedAt.getTime();
+const isOld = (record: StoredRecord) => getVersion(record) < CURRENT_PROJECT_VERSION;
 
-function isListed(record: StoredRecord): boolean {
-  // A project that could not be migrated is listed all the same: opening it tells why.
-  const isOld = getVersion(record) < CURRENT_PROJECT_VERSION;
-  return isRecord(record.metadata) || (isOld && isText(record.name));
-}
+/** A project that could not be migrated is listed all the same: opening it tells why. */
+const isListed = (record: StoredRecord) =>
+  isRecord(record.metadata) || (isOld(record) && isText(record.name));
 
 export async function loadAllProjectsMetadata(): Promise<ProjectMetadata[]> {
   await ensureMigrations();
@@ -179,12 +179,12 @@ export async function loadAllProjectsMetadata(): Promise<ProjectMetadata[]> {
 }
 
 export async function loadAllProjects(): Promise<Project[]> {
-  const projects: Project[] = [];
-  for (const id of await adapter.list()) {
-    const loaded = await loadProject({ id });
-    if (loaded) projects.push(loaded.project);
-  }
-  return projects.sort((a, b) => newestFirst(a.metadata, b.metadata));
+  await ensureMigrations();
+  const records = await adapter.getAll();
+  return records
+    .filter((record) => isRecord(record.metadata) && !isOld(record))
+    .map(readProject)
+    .sort((a, b) => newestFirst(a.metadata, b.metadata));
 }
 
 export const deleteProject = ({ id }: { id: string }): Promise<void> => adapter.remove(id);

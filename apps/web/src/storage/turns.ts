@@ -1,15 +1,12 @@
-/**
- * Whose turn it is in the browser profile. Every window of the application shares the profile, so an order
- * within one page is not enough: Web Locks keep it across windows, and end with the window that held them.
- */
-type Task<Result> = () => Promise<Result>;
-
 const tails = new Map<string, Promise<unknown>>();
 
-/** Runs the tasks of one name one after another; with `shared`, together with other shared ones. */
+/**
+ * Runs the tasks of one name one after another; with `shared`, together with other shared ones. Web Locks keep
+ * the order across windows, and end with the window that held them.
+ */
 export function inTurn<Result>(
   name: string,
-  task: Task<Result>,
+  task: () => Promise<Result>,
   { shared = false }: { shared?: boolean } = {},
 ): Promise<Result> {
   const { locks } = globalThis.navigator ?? {};

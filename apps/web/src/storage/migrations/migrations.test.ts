@@ -1,8 +1,8 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, describe, expect, test } from 'vitest';
+import * as old from '../../../testing/old-projects.ts';
 import { IndexedDBAdapter } from '../indexed-db.ts';
 import { CURRENT_PROJECT_VERSION, migrations } from './index.ts';
-import * as old from './old-projects.ts';
 import type { StoredRecord } from './record.ts';
 import { PROJECTS_STORE, runStorageMigrations } from './run.ts';
 

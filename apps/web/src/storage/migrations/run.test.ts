@@ -1,8 +1,8 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { latestVersions, version1, version1Timeline, version2 } from '../../../testing/old-projects.ts';
 import { IndexedDBAdapter } from '../indexed-db.ts';
 import { migrations } from './index.ts';
-import { latestVersions, version1, version1Timeline, version2 } from './old-projects.ts';
 import type { StoredRecord } from './record.ts';
 import { type MigrationState, PROJECTS_STORE, readMigratedProject, runStorageMigrations } from './run.ts';
 
