@@ -1,0 +1,25 @@
+import { type BrowserContextOptions, chromium, type Page } from 'playwright';
+import { expect, inject, onTestFinished } from 'vitest';
+
+const browser = await chromium.connect(inject('browser'));
+
+/** A page of someone who was never here before. Errors that they would not see fail the test too. */
+export async function visit(path: string, options: BrowserContextOptions = {}): Promise<Page> {
+  const context = await browser.newContext({
+    baseURL: inject('origin'),
+    viewport: { width: 1440, height: 900 },
+    ...options,
+  });
+  const page = await context.newPage();
+  const errors: unknown[] = [];
+  page.on('pageerror', (error) => errors.push(error));
+  page.on('response', (response) => {
+    if (response.status() >= 400) errors.push(`${response.status()} ${response.url()}`);
+  });
+  onTestFinished(async () => {
+    await context.close();
+    expect(errors).toEqual([]);
+  });
+  await page.goto(path);
+  return page;
+}
