@@ -1,4 +1,4 @@
-/** What shows only with a whole browser: a process that is killed in the middle of its work, and two windows. */
+/** What needs a browser of its own: a process killed in the middle of its work, a full disk, two windows. */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
@@ -165,6 +165,29 @@ test('a browser killed in the middle of saves keeps the last project whole, and 
   }
   expect(saved).toBeGreaterThan(6);
 }, 120_000);
+
+test('a film that does not fit leaves nothing behind, and projects can still be saved', async () => {
+  const page = await openPage(await start());
+  const devTools = await page.context().newCDPSession(page);
+  const { usage = 0 } = await page.evaluate(() => navigator.storage.estimate());
+  const origin = new URL(page.url()).origin;
+  await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + 3_000_000 });
+  const project = buildNewProject({ name: 'Full', version: CURRENT_PROJECT_VERSION });
+  const outcome = await page.evaluate(async (project) => {
+    const { storageService } = tavo;
+    const projectId = project.metadata.id;
+    const file = new File([new Uint8Array(8_000_000)], 'film');
+    const mediaAsset = { id: 'film', name: 'film', type: 'video', file, url: '' } as const;
+    const message = await storageService.saveMediaAsset({ projectId, mediaAsset }).catch(String);
+    await storageService.saveProject({ project });
+    const { mediaAssetsAdapter } = storageService.getProjectMediaAdapters({ projectId });
+    return { message, files: await mediaAssetsAdapter.list() };
+  }, project);
+  expect(outcome).toEqual({
+    message: 'StorageQuotaExceededError: Not enough browser storage to save a 7.6 MB file.',
+    files: [],
+  });
+}, 60_000);
 
 test('two windows share one migration, and one never takes what the other can still undo', async () => {
   const browser = await start();

@@ -1,5 +1,4 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { cdp } from 'vitest/browser';
 import type { MediaAsset } from '../model/project/types.ts';
 import { OPFSAdapter } from './opfs.ts';
 import { storageService } from './storage-service.ts';
@@ -40,26 +39,6 @@ test('a stored SVG is still a picture', async () => {
   picture.src = (await storageService.loadMediaAsset({ projectId, id: 'a' }))?.url ?? '';
   await picture.decode();
   expect([picture.naturalWidth, picture.naturalHeight]).toEqual([7, 5]);
-});
-
-test('a file that does not fit leaves nothing behind, and projects can still be saved', async () => {
-  const projectId = newProjectId();
-  const quota = (quotaSize?: number) =>
-    cdp().send('Storage.overrideQuotaForOrigin', { origin: location.origin, quotaSize });
-  const { usage = 0 } = await navigator.storage.estimate();
-  await quota(usage + 3_000_000);
-  try {
-    const mediaAsset = asset('big', [new Uint8Array(8_000_000)]);
-    const saving = storageService.saveMediaAsset({ projectId, mediaAsset });
-    await expect(saving).rejects.toMatchObject({
-      name: 'StorageQuotaExceededError',
-      requiredBytes: 8_000_000,
-      message: 'Not enough browser storage to save a 7.6 MB file.',
-    });
-    expect(await filesOf(projectId)).toEqual([]);
-  } finally {
-    await quota();
-  }
 });
 
 test('when the description cannot be written, the file goes too, unless it was there before', async () => {
