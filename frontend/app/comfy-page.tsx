@@ -5,9 +5,9 @@ import { SignedIn } from '../lib/signed-in.tsx';
 const ADDRESS: string = import.meta.env.VITE_TAVO_COMFY_URL ?? '';
 
 function Content() {
-  if (ADDRESS) return <iframe className="block h-dvh w-full border-0" src={ADDRESS} title="Comfy" />;
+  if (ADDRESS) return <iframe className="block h-full w-full border-0" src={ADDRESS} title="Comfy" />;
   return (
-    <main className="flex min-h-dvh flex-col items-center justify-center gap-3 p-6 text-center">
+    <main className="flex min-h-full flex-col items-center justify-center gap-3 p-6 text-center">
       <span className="text-5xl">🕸️</span>
       <h1 className="text-xl font-semibold">Comfy — 준비 중</h1>
       <p className="text-soft">

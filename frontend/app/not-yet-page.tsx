@@ -17,7 +17,7 @@ export function NotYetPage() {
   const [path] = useLocation();
   const name = COMING[path.replace(/\/+$/, '')];
   return (
-    <main className="flex min-h-dvh flex-col items-center justify-center gap-2 p-6 text-center">
+    <main className="flex min-h-full flex-col items-center justify-center gap-2 p-6 text-center">
       <h1 className="text-xl font-semibold">{name ? `${name} — 준비 중` : '페이지를 찾을 수 없어요'}</h1>
       <p className="text-soft">
         {name ? '아직 쓸 수 없어요. 지금은 편집기를 쓸 수 있어요.' : '주소를 다시 확인해 주세요.'}

@@ -25,7 +25,7 @@ function Return({ challenge, user, onOtherAccount }: ReturnProps) {
     );
   }, [challenge]);
   return (
-    <main className="flex min-h-dvh flex-col items-center justify-center gap-3 p-6 text-center">
+    <main className="flex min-h-full flex-col items-center justify-center gap-3 p-6 text-center">
       <h1 className="text-xl font-semibold">{user.nickname || user.user_id}님, 로그인했어요</h1>
       {error ? (
         <p role="alert">{error}</p>

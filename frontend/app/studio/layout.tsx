@@ -14,7 +14,7 @@ export function StudioLayout() {
   return (
     <SignedIn>
       {(user, setUser) => (
-        <div className="flex h-dvh flex-col">
+        <div className="flex h-full flex-col">
           <TopBar key={user.user_id} user={user} setUser={setUser} />
           <Switch>
             <Route path="/studio/:tool">{({ tool }) => <ToolPage id={tool} />}</Route>

@@ -19,13 +19,13 @@ export function PanelView(props: PanelViewProps) {
   return (
     <div className={cn('flex size-full flex-col', className)} {...root}>
       {!hideHeader && (
-        <header className="flex h-11 shrink-0 items-center justify-between gap-2 border-b px-3">
+        <header className="@container flex h-11 shrink-0 items-center justify-between gap-2 border-b px-3">
           {typeof title === 'string' ? (
             <h2 className="whitespace-nowrap font-medium text-muted-foreground text-sm">{title}</h2>
           ) : (
             title
           )}
-          <div className="flex items-center gap-1">{actions}</div>
+          <div className="flex shrink-0 items-center gap-1">{actions}</div>
         </header>
       )}
       <div

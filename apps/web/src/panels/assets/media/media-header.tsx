@@ -30,16 +30,31 @@ export function MediaHeader({ isDisabled, onImport }: MediaHeaderProps) {
       <ViewButton isDisabled={isDisabled} />
       <SortMenu isDisabled={isDisabled} />
       {isFramed() && (
-        <Button variant="outline" size="sm" disabled={isDisabled} onClick={pickFromLibrary}>
-          <Library /> 라이브러리
-        </Button>
+        <SourceButton
+          text="라이브러리"
+          icon={<Library />}
+          isDisabled={isDisabled}
+          onClick={pickFromLibrary}
+        />
       )}
-      <Button variant="outline" size="sm" disabled={isDisabled} onClick={onImport}>
-        <Upload /> 가져오기
-      </Button>
+      <SourceButton text="가져오기" icon={<Upload />} isDisabled={isDisabled} onClick={onImport} />
     </>
   );
 }
+
+interface SourceButtonProps {
+  text: string;
+  icon: ReactNode;
+  isDisabled: boolean;
+  onClick: () => void;
+}
+
+/** In a narrow panel only its icon is left. */
+const SourceButton = ({ text, icon, isDisabled, onClick }: SourceButtonProps) => (
+  <Button variant="outline" size="sm" aria-label={text} title={text} disabled={isDisabled} onClick={onClick}>
+    {icon} <span className="@max-[20rem]:hidden">{text}</span>
+  </Button>
+);
 
 const WithTooltip = ({ text, children }: { text: string; children: ReactNode }) => (
   <Tooltip>
