@@ -14,6 +14,9 @@ declare module 'vitest' {
   }
 }
 
+/** With it, tests make accounts of their own. */
+export const SIGNUP_CODE = 'e2e';
+
 /** Beside the usual address, so that tests never meet an application that is in use. The service takes the next port. */
 const PORT = Number(process.env.TAVO_TEST_PORT) || 43117;
 const LONGEST_START_MS = 180_000;
@@ -32,6 +35,7 @@ export default async function setup(project: TestProject) {
       TAVO_PORT: String(PORT),
       TAVO_SERVER: '',
       TAVO_USER_DATA: data,
+      TAVO_SIGNUP_CODE: SIGNUP_CODE,
       DISPLAY: '',
       WAYLAND_DISPLAY: '',
     },

@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { visit } from './visitor.ts';
+import { signUp, visit } from './visitor.ts';
 
 /** A page of our origin that frames the editor, and beside it a frame that has no say. */
 const HOST = `<!doctype html>
@@ -57,4 +57,30 @@ test('the window around the editor drives it; other windows do not', async () =>
   await post(stranger, { type: 'tavo:cmd', id: 'stranger', name: 'state' });
   await send('state');
   expect(await getAnswers()).toHaveLength(id);
+});
+
+test('an exported film goes to the library of the Studio, and comes back from there', {
+  timeout: 120_000,
+}, async () => {
+  const page = await visit('/editor/projects');
+  await signUp(page);
+  await page.goto('/edit');
+  const editor = page.frameLocator('iframe');
+  await editor.getByRole('button', { name: '새 프로젝트' }).first().click();
+  await editor.getByRole('button', { name: '텍스트', exact: true }).first().click();
+  await editor.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();
+
+  await editor.getByRole('button', { name: '내보내기' }).click();
+  const dialog = editor.getByRole('dialog');
+  await dialog.getByRole('textbox', { name: '이름' }).fill('제주');
+  for (const place of [/파일로/, /편집기 미디어/, /라이브러리/]) {
+    await dialog.getByRole('checkbox', { name: place }).click();
+  }
+  await dialog.getByRole('button', { name: '내보내기', exact: true }).click();
+  await editor.getByText('내보냈어요 — TAVO 라이브러리').waitFor({ timeout: 90_000 });
+
+  await editor.getByRole('button', { name: '미디어', exact: true }).click();
+  await editor.getByRole('button', { name: '라이브러리', exact: true }).click();
+  await page.getByRole('dialog').getByText('🎬').click();
+  await editor.getByRole('button', { name: /제주.* 타임라인에 추가/ }).waitFor();
 });

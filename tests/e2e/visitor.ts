@@ -1,5 +1,6 @@
 import { type BrowserContextOptions, chromium, type Page } from 'playwright';
 import { expect, inject, onTestFinished } from 'vitest';
+import { SIGNUP_CODE } from './setup.ts';
 
 const browser = await chromium.connect(inject('browser'));
 
@@ -22,4 +23,11 @@ export async function visit(path: string, options: BrowserContextOptions = {}): 
   });
   await page.goto(path);
   return page;
+}
+
+/** Gives the page's visitor an account of their own. */
+export async function signUp(page: Page): Promise<void> {
+  const account = { user_id: `visitor-${crypto.randomUUID().slice(0, 8)}`, password: 'a long password' };
+  const answer = await page.request.post('/api/auth/signup', { data: { ...account, code: SIGNUP_CODE } });
+  expect(answer.status()).toBe(200);
 }
