@@ -1,4 +1,4 @@
-import { chromium } from 'playwright';
+import { chromium, type Page } from 'playwright';
 import { createServer } from 'vite';
 import { CHROMIUM_FLAGS, findChromium } from '../../../tools/chromium.mjs';
 
@@ -11,10 +11,17 @@ export function printFigure(name: string, milliseconds: number, limit: number): 
 export const median = (values: readonly number[]): number =>
   values.toSorted((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 
-/** Runs the default export of a module below `src/` in the real browser and gives back what it returns. */
-export async function runInBrowser<Result>(modulePath: string): Promise<Result> {
+/** Opens a page of the development server in the real browser, with all packages as users get them. */
+export async function openInBrowser<Result>(
+  path: string,
+  use: (page: Page, origin: string) => Promise<Result>,
+): Promise<Result> {
+  const { NODE_ENV } = process.env;
+  process.env.NODE_ENV = 'production';
   const server = await createServer({
     configFile: new URL('../vite.config.ts', import.meta.url).pathname,
+    // Apart from that of a development server, whose packages are others.
+    cacheDir: new URL('../node_modules/.vite-bench', import.meta.url).pathname,
     logLevel: 'error',
     server: { port: 0, strictPort: false, hmr: false },
   });
@@ -24,12 +31,21 @@ export async function runInBrowser<Result>(modulePath: string): Promise<Result> 
     const origin = server.resolvedUrls?.local[0] ?? '';
     const page = await browser.newPage();
     page.on('pageerror', (error) => console.error(error));
-    await page.route('**/empty', (route) => route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }));
-    await page.goto(new URL('empty', origin).href);
-    const run = `import(${JSON.stringify(`${origin}src/${modulePath}`)}).then((module) => module.default())`;
-    return (await page.evaluate(run)) as Result;
+    await page.route('**/empty', (route) =>
+      route.fulfill({ contentType: 'text/html', body: '<!doctype html>' }),
+    );
+    await page.goto(new URL(path, origin).href);
+    return await use(page, origin);
   } finally {
     await browser.close();
     await server.close();
+    process.env.NODE_ENV = NODE_ENV;
   }
 }
+
+/** Runs the default export of a module below `src/` in the real browser and gives back what it returns. */
+export const runInBrowser = <Result>(modulePath: string): Promise<Result> =>
+  openInBrowser('empty', async (page, origin) => {
+    const run = `import(${JSON.stringify(`${origin}src/${modulePath}`)}).then((module) => module.default())`;
+    return (await page.evaluate(run)) as Result;
+  });

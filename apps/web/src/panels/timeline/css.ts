@@ -14,6 +14,9 @@ export const stretchStyle = (zoomLevel: number): CSSProperties => ({
   width: STRETCH_SECONDS * getTimelinePixelsPerSecond({ zoomLevel }),
 });
 
+/** Left free at both ends of a clip, so that clips that touch can be told apart. */
+export const CLIP_INSET_PX = 1.5;
+
 const toShare = (time: MediaTime) => `${(100 * time) / TICKS_PER_SECOND / STRETCH_SECONDS}%`;
 
 /** Inside the stretch, with `inset` pixels left free at both ends. */

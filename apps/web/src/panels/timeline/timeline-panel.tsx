@@ -1,12 +1,4 @@
-import {
-  useCallback,
-  useEffect,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-  useState,
-  useSyncExternalStore,
-} from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import { useEditor } from '../../editor/use-editor.ts';
 import { useShiftKey } from '../../lib/use-shift-key.ts';
 import type { TimelineTrack } from '../../model/project/types.ts';
@@ -45,16 +37,25 @@ export function TimelinePanel() {
   const width = Math.max(timelineTimeToPixels({ time: duration, zoomLevel }) + padding, containerWidth);
 
   const expandedElementIds = useTimelineStore((state) => state.expandedElementIds);
-  const getExtraHeight = useCallback(
-    (track: TimelineTrack) => computeTrackExpansionHeight({ track, expandedElementIds }),
-    [expandedElementIds],
-  );
-  const scene = useMemo(() => tracks && { tracks, getExtraHeight }, [tracks, getExtraHeight]);
-  const rows = useMemo(() => (scene ? layOutRows(scene) : []), [scene]);
-  const height = scene ? getTotalTracksHeight(scene) : 0;
+  const { scene, rows, height } = useMemo(() => {
+    const getExtraHeight = (track: TimelineTrack) =>
+      computeTrackExpansionHeight({ track, expandedElementIds });
+    const scene = tracks && { tracks, getExtraHeight: expandedElementIds.size ? getExtraHeight : undefined };
+    return {
+      scene,
+      rows: scene ? layOutRows(scene) : [],
+      height: scene ? getTotalTracksHeight(scene) : 0,
+    };
+  }, [tracks, expandedElementIds]);
   useInitialScrollBottom(stage, size !== null && height > size.height);
 
-  const inputs = { editor, stage, zoomLevel, isShiftDown: useShiftKey(), getExtraHeight };
+  const inputs = {
+    editor,
+    stage,
+    zoomLevel,
+    isShiftDown: useShiftKey(),
+    getExtraHeight: scene?.getExtraHeight,
+  };
   const gestures = useTimelineGestures(inputs, zoom, content);
   const { move, trim, mark, drop, box } = gestures;
   return (

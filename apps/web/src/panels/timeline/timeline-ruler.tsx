@@ -3,9 +3,10 @@ import { useEditor } from '../../editor/use-editor.ts';
 import { DEFAULT_FPS } from '../../model/time/frame-rate.ts';
 import { mediaTimeFromSeconds, mediaTimeToSeconds } from '../../model/time/media-time.ts';
 import type { FrameRate } from '../../model/time/types.ts';
-import { getTimelinePixelsPerSecond, timelineTimeToSnappedPixels } from '../../model/timeline/geometry.ts';
+import { getTimelinePixelsPerSecond } from '../../model/timeline/geometry.ts';
 import { TIMELINE_RULER_HEIGHT_PX } from '../../model/timeline/layout.ts';
 import { formatRulerLabel, getRulerConfig, shouldShowLabel } from '../../model/timeline/ruler.ts';
+import { spanStyle, stretchStyle } from './css.ts';
 import type { TimelineStage } from './stage.ts';
 
 /** Ticks are drawn this far outside the view. */
@@ -13,15 +14,17 @@ const BUFFER_PX = 200;
 
 interface TickProps {
   seconds: number;
-  zoomLevel: number;
   fps: FrameRate;
   hasLabel: boolean;
 }
 
-const TimelineTick = memo(({ seconds, zoomLevel, fps, hasLabel }: TickProps) => {
-  const left = timelineTimeToSnappedPixels({ time: mediaTimeFromSeconds({ seconds }), zoomLevel });
+const TimelineTick = memo(({ seconds, fps, hasLabel }: TickProps) => {
+  const { left } = spanStyle(mediaTimeFromSeconds({ seconds }), 0);
   return hasLabel ? (
-    <span className="absolute top-1 text-[10px] text-muted-foreground leading-none" style={{ left }}>
+    <span
+      className="absolute top-1 whitespace-nowrap text-[10px] text-muted-foreground leading-none"
+      style={{ left }}
+    >
       {formatRulerLabel({ timeInSeconds: seconds, fps })}
     </span>
   ) : (
@@ -70,11 +73,13 @@ export function TimelineRuler({ stage, zoomLevel, width, onMouseDown, onWheel }:
       onMouseDown={onMouseDown}
       onWheel={onWheel}
     >
-      {ticks.map((tick) => {
-        const seconds = tick * tickIntervalSeconds;
-        const hasLabel = shouldShowLabel({ time: seconds, labelIntervalSeconds });
-        return <TimelineTick key={tick} {...{ seconds, zoomLevel, fps, hasLabel }} />;
-      })}
+      <div className="absolute inset-y-0" style={stretchStyle(zoomLevel)}>
+        {ticks.map((tick) => {
+          const seconds = tick * tickIntervalSeconds;
+          const hasLabel = shouldShowLabel({ time: seconds, labelIntervalSeconds });
+          return <TimelineTick key={seconds} {...{ seconds, fps, hasLabel }} />;
+        })}
+      </div>
     </div>
   );
 }

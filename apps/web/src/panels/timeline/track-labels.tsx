@@ -1,5 +1,5 @@
 import { Eye, EyeOff, type LucideIcon, Music, Type, Volume2, VolumeX, WandSparkles } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { memo, type ReactNode } from 'react';
 import { useEditor } from '../../editor/use-editor.ts';
 import { cn } from '../../lib/cn.ts';
 import { canTrackBeHidden, canTrackHaveAudio } from '../../model/project/tracks.ts';
@@ -97,7 +97,7 @@ interface TrackLabelsProps {
 }
 
 /** What each row is, level with it at any scroll offset. */
-export function TimelineTrackLabels({ rows, hasScrollbar }: TrackLabelsProps) {
+export const TimelineTrackLabels = memo(({ rows, hasScrollbar }: TrackLabelsProps) => {
   const { stage } = useTimeline();
   const { trackIds } = useSelectedClips();
   return (
@@ -122,4 +122,4 @@ export function TimelineTrackLabels({ rows, hasScrollbar }: TrackLabelsProps) {
       </div>
     </div>
   );
-}
+});

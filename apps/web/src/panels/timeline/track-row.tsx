@@ -7,12 +7,14 @@ import { SELECTED_TRACK_ROW_CLASS, TIMELINE_CONTENT_TOP_PADDING_PX } from '../..
 import type { LaidOutRow } from '../../model/timeline/rows.ts';
 import { NarrowClips } from './clips/narrow-clips.tsx';
 import { TimelineElement } from './clips/timeline-element.tsx';
+import { spanStyle } from './css.ts';
 import { useTimeline } from './timeline-context.ts';
 import { useTimelineStore } from './timeline-store.ts';
 import type { ShownSpan } from './use-shown-span.ts';
 
-/** With more clips than this in view, a row draws its narrow ones all at once. */
-const CROWD = 30;
+/** With more clips than this in view, a row names none and draws its narrow ones all at once. */
+const CROWD = 20;
+const NARROW_PX = 40;
 
 interface TimelineTrackRowProps extends LaidOutRow {
   span: ShownSpan;
@@ -35,7 +37,7 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
   const isCrowded = shown.length > CROWD;
   const isWhole = (element: TrackElement) =>
     !isCrowded ||
-    element.duration >= span.shortestClip ||
+    element.duration >= NARROW_PX * span.pixel ||
     isDragged(element) ||
     (isSelected(element) && selectedElementIds.size < CROWD);
   const narrow = shown.filter((element) => !isWhole(element));
@@ -52,10 +54,15 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
         // As far as the timeline goes: the row itself is only as wide as the stretch that the clips are placed in.
         className={cn(
           'absolute inset-y-0 left-0 w-[10000%]',
-          elements.length === 0 && 'rounded-sm border border-dashed',
           elements.some(isSelected) && SELECTED_TRACK_ROW_CLASS,
         )}
       />
+      {elements.length === 0 && (
+        <div
+          className="pointer-events-none absolute inset-y-0 rounded-sm border border-dashed"
+          style={spanStyle(span.from, span.to - span.from)}
+        />
+      )}
       {narrow.length > 0 && (
         <NarrowClips
           elements={narrow}
@@ -72,6 +79,7 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
           isSelected={isSelected(element)}
           isDropTarget={element.id === dropTargetId}
           isExpanded={expandedElementIds.has(element.id)}
+          isCrowded={isCrowded}
         />
       ))}
     </div>

@@ -10,12 +10,11 @@ export interface ShownSpan {
   /** Pixels of the tracks' content. */
   readonly top: number;
   readonly bottom: number;
-  /** Shorter clips are too narrow to show much. */
-  readonly shortestClip: number;
+  /** Its length in ticks. */
+  readonly pixel: number;
 }
 
-const MARGIN = 0.25;
-const NARROW_PX = 40;
+const MARGIN = 0.1;
 
 /**
  * Stays the same while the view moves a little, so that scrolling and zooming rarely touch the clips:
@@ -49,7 +48,7 @@ export function useShownSpan(stage: TimelineStage, zoomLevel: number): ShownSpan
       to: view.to + besides,
       top: Math.max(0, view.top - above),
       bottom: view.bottom + above,
-      shortestClip: toTicks(NARROW_PX),
+      pixel: toTicks(1),
       zoomLevel,
     };
     return last.current;

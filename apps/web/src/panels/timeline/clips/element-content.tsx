@@ -17,16 +17,22 @@ function findPicture(resolve: () => string): string | null {
   }
 }
 
-const ONE_LINE = 'truncate px-2 text-white text-xs leading-6.25';
+const ONE_LINE = 'text-white text-xs leading-6.25';
 
 interface NamedContentProps extends ContentProps<TrackElement> {
   picture: ReactNode;
 }
 
 const NamedContent = ({ element, look, picture }: NamedContentProps) => (
-  <Band look={look} className={ONE_LINE}>
-    {picture} {element.name}
-  </Band>
+  <Band
+    look={look}
+    className={ONE_LINE}
+    text={
+      <>
+        {picture} {element.name}
+      </>
+    }
+  />
 );
 
 const SmallPicture = ({ url }: { url: string | null }) =>
@@ -41,9 +47,11 @@ const CONTENTS: Contents = {
   image: VisualMediaElementContent,
   audio: AudioElementContent,
   text: ({ element: { params }, look }) => (
-    <Band look={look} className={`${ONE_LINE} font-semibold [text-shadow:0_1px_2px_rgb(0_0_0/0.6)]`}>
-      {typeof params.content === 'string' ? params.content : ''}
-    </Band>
+    <Band
+      look={look}
+      className={`${ONE_LINE} font-semibold [text-shadow:0_1px_2px_rgb(0_0_0/0.6)]`}
+      text={typeof params.content === 'string' && params.content}
+    />
   ),
   sticker: ({ element, look }) => {
     const options = { width: PICTURE_SIZE, height: PICTURE_SIZE };

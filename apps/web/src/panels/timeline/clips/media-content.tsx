@@ -16,7 +16,7 @@ const useMediaAsset = (mediaId: string | undefined): MediaAsset | undefined =>
   useEditor(({ media }) => mediaId && media.getAssets().find(({ id }) => id === mediaId)) || undefined;
 
 /** The name in the clip's top line. */
-const NAMED = 'truncate px-2 text-[11px] text-white/75 leading-5';
+const NAMED = 'text-[11px] text-white/75 leading-5';
 
 const getMediaSound = ({ id, file, url }: MediaAsset): WaveformSource => ({
   sourceKey: buildWaveformSourceKey({ kind: 'media', id }),
@@ -28,22 +28,18 @@ export function VisualMediaElementContent({ element, look }: ContentProps<VideoE
   const asset = useMediaAsset(element.mediaId);
   const picture = asset?.thumbnailUrl ?? (element.type === 'image' ? asset?.url : undefined);
   if (!asset || !picture) {
-    return (
-      <Band look={look} className={cn(NAMED, 'text-foreground')}>
-        {element.name}
-      </Band>
-    );
+    return <Band look={look} className={cn(NAMED, 'text-foreground')} text={element.name} />;
   }
   return (
     <Band
       look={look}
       className={NAMED}
+      text={asset.name}
       style={{
         // The shade behind the name, over the picture in tiles.
         background: `linear-gradient(rgb(0 0 0 / 0.3), transparent) top / 100% ${HEADER_PX}px no-repeat, url("${picture}") left / ${TILE_WIDTH_PX}px ${TIMELINE_TRACK_HEIGHTS_PX.video}px repeat-x`,
       }}
     >
-      {asset.name}
       {canExtractSourceAudio(element, asset) && (
         <div className="absolute inset-x-0 bottom-0 bg-[rgb(20_10_40/0.7)]" style={{ height: FILM_SOUND_PX }}>
           <AudioWaveform
@@ -62,8 +58,7 @@ export function AudioElementContent({ element, look }: ContentProps<AudioElement
   const asset = useMediaAsset(element.sourceType === 'upload' ? element.mediaId : undefined);
   const source = element.sourceType === 'library' ? getLibrarySound(element) : asset && getMediaSound(asset);
   return (
-    <Band look={look} className={NAMED}>
-      {asset?.name ?? element.name}
+    <Band look={look} className={NAMED} text={asset?.name ?? element.name}>
       {source && (
         <AudioWaveform
           element={element}

@@ -4,9 +4,11 @@ import type { TrackElement } from '../../../model/elements/types.ts';
 import type { TrackType } from '../../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../../model/time/media-time.ts';
 import { getTimelineElementClassName } from '../../../model/timeline/layout.ts';
-import { spanStyle } from '../css.ts';
+import { CLIP_INSET_PX, spanStyle } from '../css.ts';
 import { useTimeline } from '../timeline-context.ts';
 import type { ShownSpan } from '../use-shown-span.ts';
+
+const toSeconds = (time: number) => time / TICKS_PER_SECOND;
 
 interface NarrowClipsProps {
   elements: readonly TrackElement[];
@@ -28,8 +30,10 @@ export function NarrowClips({ elements, trackType, span, selectedElementIds }: N
   const draw = (drawn: readonly TrackElement[]) =>
     drawn
       .map(({ id, startTime, duration }) => {
-        const start = ((move.startOf(id) ?? startTime) - span.from) / TICKS_PER_SECOND;
-        return `M${start} 0h${duration / TICKS_PER_SECOND}v1H${start}z`;
+        // From very far away the gaps would swallow the clips.
+        const inset = Math.min(span.pixel * CLIP_INSET_PX, duration * 0.15);
+        const start = (move.startOf(id) ?? startTime) + inset - span.from;
+        return `M${toSeconds(start)} 0h${toSeconds(duration - 2 * inset)}v1H${toSeconds(start)}z`;
       })
       .join('');
   const isSelected = ({ id }: TrackElement) => selectedElementIds.has(id);
@@ -37,24 +41,19 @@ export function NarrowClips({ elements, trackType, span, selectedElementIds }: N
   return (
     <svg
       aria-hidden="true"
-      viewBox={`0 0 ${length / TICKS_PER_SECOND} 1`}
+      viewBox={`0 0 ${toSeconds(length)} 1`}
       preserveAspectRatio="none"
-      className="pointer-events-none absolute top-0 h-full stroke-2 stroke-panel"
+      className="pointer-events-none absolute top-0 h-full"
       style={spanStyle(span.from, length)}
     >
       <path
-        vectorEffect="non-scaling-stroke"
         className={cn(
-          'fill-(--clip,var(--muted-foreground))',
+          'fill-[var(--clip,color-mix(in_oklab,var(--muted-foreground)_50%,var(--panel)))]',
           getTimelineElementClassName({ type: trackType }),
         )}
         d={draw(elements.filter((element) => !isSelected(element)))}
       />
-      <path
-        vectorEffect="non-scaling-stroke"
-        className="fill-primary"
-        d={draw(elements.filter(isSelected))}
-      />
+      <path className="fill-primary" d={draw(elements.filter(isSelected))} />
     </svg>
   );
 }

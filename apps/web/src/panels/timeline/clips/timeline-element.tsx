@@ -7,7 +7,7 @@ import { getTrackTypeForElementType } from '../../../model/project/tracks.ts';
 import { getExpandedRows, getExpansionHeight } from '../../../model/timeline/lanes.ts';
 import { getTimelineElementClassName } from '../../../model/timeline/layout.ts';
 import { getTrackHeight } from '../../../model/timeline/rows.ts';
-import { spanStyle } from '../css.ts';
+import { CLIP_INSET_PX, spanStyle } from '../css.ts';
 import { useTimeline } from '../timeline-context.ts';
 import { AudioVolumeLine } from './audio-volume-line.tsx';
 import { TimelineElementContent } from './element-content.tsx';
@@ -16,9 +16,6 @@ import { KeyframeIndicators, KeyframeLanes } from './keyframes.tsx';
 
 const SELECTED =
   'shadow-[0_0_0_2.5px_var(--primary)] after:absolute after:inset-0 after:rounded-[inherit] after:shadow-[inset_0_0_0_1.5px_rgb(255_255_255/0.9)]';
-
-/** On each side, so that clips that touch can be told apart. */
-const GAP_PX = 1.5;
 
 interface TimelineElementProps {
   /** As the live preview shows it. */
@@ -29,6 +26,8 @@ interface TimelineElementProps {
   isDropTarget: boolean;
   /** Its keyframe lanes are open. */
   isExpanded: boolean;
+  /** One of very many in view. */
+  isCrowded: boolean;
 }
 
 /**
@@ -36,7 +35,7 @@ interface TimelineElementProps {
  * the zoom, so each consists of as few page elements as possible, and only what it needs lies over it.
  */
 export const TimelineElement = memo((props: TimelineElementProps) => {
-  const { element, trackId, isSelected, isDropTarget, isExpanded } = props;
+  const { element, trackId, isSelected, isDropTarget, isExpanded, isCrowded } = props;
   const { move } = useTimeline();
   const startTime = useGestureView(move, () => move.startOf(element.id)) ?? element.startTime;
   const rowOffset = useGestureView(move, () => move.rowOffsetOf(element.id));
@@ -54,7 +53,7 @@ export const TimelineElement = memo((props: TimelineElementProps) => {
         tabIndex={-1}
         aria-label={element.name}
         className={cn('absolute top-0 rounded-sm bg-muted text-left', isSelected && SELECTED)}
-        style={{ ...spanStyle(startTime, element.duration, GAP_PX), ...place }}
+        style={{ ...spanStyle(startTime, element.duration, CLIP_INSET_PX), ...place }}
       >
         <TimelineElementContent
           element={element}
@@ -65,6 +64,7 @@ export const TimelineElement = memo((props: TimelineElementProps) => {
               isFaint && 'opacity-50',
             ),
             style: { height },
+            isPlain: isCrowded,
           }}
         />
       </button>

@@ -14,6 +14,7 @@ import {
   ZoomIn,
   ZoomOut,
 } from 'lucide-react';
+import { memo } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { SOURCE_AUDIO_ACTION_LABELS } from '../../../model/elements/source-audio.ts';
 import {
@@ -65,7 +66,7 @@ function BookmarkButton() {
   );
 }
 
-const EditButtons = () => (
+const EditButtons = memo(() => (
   <div className="flex items-center gap-1">
     <ToolbarButton icon={<Scissors />} tooltip="클립 자르기" action="split" />
     <ToolbarButton icon={<AlignStartVertical />} tooltip="재생헤드 앞쪽 잘라내기" action="split-left" />
@@ -78,9 +79,9 @@ const EditButtons = () => (
     <BookmarkButton />
     <ToolbarButton icon={<ChartSpline />} tooltip="Select a keyframe to edit its curve." disabled />
   </div>
-);
+));
 
-function SceneSwitcherButton() {
+const SceneSwitcherButton = memo(() => {
   const name = useEditor(({ scenes }) => scenes.getActiveSceneOrNull()?.name);
   return (
     <SplitButton>
@@ -91,7 +92,7 @@ function SceneSwitcherButton() {
       </SplitButtonRight>
     </SplitButton>
   );
-}
+});
 
 interface ZoomProps {
   zoomLevel: number;
@@ -129,7 +130,7 @@ const ZoomControls = ({ zoomLevel, minZoom, setZoomLevel }: ZoomProps) => (
   </div>
 );
 
-function ModeToggles() {
+const ModeToggles = memo(() => {
   const { snappingEnabled, rippleEditingEnabled, toggleSnapping, toggleRippleEditing } = useTimelineStore();
   return (
     <div className="flex items-center gap-1">
@@ -149,9 +150,9 @@ function ModeToggles() {
       />
     </div>
   );
-}
+});
 
-/** The timeline's common edits, and how it is looked at. */
+/** The timeline's common edits, and how it is looked at. Only the latter is drawn anew with each step of the zoom. */
 export const TimelineToolbar = (zoom: ZoomProps) => (
   <TooltipProvider delayDuration={200}>
     <ScrollArea className="scrollbar-hidden flex h-10 shrink-0 items-center justify-between gap-4 border-b px-2">

@@ -1,0 +1,68 @@
+import type { Page } from 'playwright';
+import { it } from 'vitest';
+import { openInBrowser, printFigure } from '../../../testing/bench.ts';
+
+const CLIPS = 2000;
+const FRAMES = 120;
+const SCRIPT_LIMIT_MS = 8;
+/** 60 a second, and a little for the timer's own unsteadiness. */
+const FRAME_LIMIT_MS = 17;
+
+/** What a hand does in one frame, in the page. */
+const HANDS = {
+  Play: () => {},
+  Drag: (frame: number) => {
+    const move = { clientX: 400 + 4 * frame, clientY: 330 + (frame % 40), bubbles: true };
+    document.dispatchEvent(new MouseEvent('mousemove', move));
+  },
+  Zoom: (frame: number) => {
+    // Out until all clips are in view, and in again.
+    const turn = { deltaY: frame < 60 ? 30 : -30, ctrlKey: true, bubbles: true, cancelable: true };
+    document.elementFromPoint(700, 400)?.dispatchEvent(new WheelEvent('wheel', turn));
+  },
+};
+
+async function measure(page: Page, name: keyof typeof HANDS): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable');
+  const readScript = async () => {
+    const { metrics } = await session.send('Performance.getMetrics');
+    return (metrics.find((one) => one.name === 'ScriptDuration')?.value ?? 0) * 1000;
+  };
+  const before = await readScript();
+  const frames: number[] = await page.evaluate(`(async () => {
+    const act = ${HANDS[name]};
+    const next = () => new Promise(requestAnimationFrame);
+    const frames = [];
+    let last = await next();
+    for (let frame = 0; frame < ${FRAMES}; frame++) {
+      act(frame);
+      const now = await next();
+      frames.push(now - last);
+      last = now;
+    }
+    return frames;
+  })()`);
+  const script = ((await readScript()) - before) / FRAMES;
+  const slow = frames.toSorted((a, b) => a - b)[Math.floor(0.95 * FRAMES)] ?? Number.NaN;
+  printFigure(`${name}: script per frame`, script, SCRIPT_LIMIT_MS);
+  printFigure(`${name}: 95 of 100 frames within`, slow, FRAME_LIMIT_MS);
+}
+
+it(`${CLIPS} clips at 60 frames a second`, () =>
+  openInBrowser(`demo/timeline.html?clips=${CLIPS}`, async (page) => {
+    await page.getByLabel('Timeline', { exact: true }).waitFor();
+    await page.waitForTimeout(1000);
+
+    await page.keyboard.press('Space');
+    await measure(page, 'Play');
+    await page.keyboard.press('Space');
+
+    await page.mouse.move(400, 330);
+    await page.mouse.down();
+    await measure(page, 'Drag');
+    await page.keyboard.press('Escape');
+    await page.mouse.up();
+
+    await measure(page, 'Zoom');
+  }));
