@@ -19,7 +19,7 @@ interface Box {
 }
 
 export type PreviewOverlayMount =
-  /** In project pixels on the picture, or in screen pixels in the panel. */
+  /** On the picture or in the panel, in screen pixels. */
   | (Box & { readonly kind: 'scene' | 'viewport' })
   /** Stacked in a corner of the panel. */
   | {

@@ -271,6 +271,40 @@ test('the canvas shows the frame at the playhead, and draws no frame twice', asy
   await expect.poll(shown).toBe(59);
 });
 
+test('a font that arrives late is seen by itself', async () => {
+  const { select } = await openPreview(title({ content: '늦은 글꼴', fontFamily: 'Late' }));
+  select('T');
+  const look = () => ({
+    picture: document.querySelector('canvas')?.toDataURL(),
+    boxWidth: document.querySelector('[aria-hidden] svg')?.getBoundingClientRect().width,
+  });
+  const nextDraw = () =>
+    new Promise<void>((resolve) => {
+      const stop = renderQueue.onFinished((user) => {
+        if (user !== 'preview') return;
+        stop();
+        resolve();
+      });
+    });
+  const drawn = nextDraw();
+  await renderQueue.run('thumbnail', async () => {});
+  await drawn;
+  const before = look();
+  const file = new URL(
+    '../../../../../node_modules/pretendard/dist/web/static/woff2/Pretendard-Black.woff2',
+    import.meta.url,
+  );
+  const face = new FontFace('Late', `url(${file})`);
+  document.fonts.add(face);
+  onTestFinished(() => void document.fonts.delete(face));
+  const drawnAgain = nextDraw();
+  await face.load();
+  await drawnAgain;
+  const after = look();
+  expect(after.picture).not.toBe(before.picture);
+  expect(after.boxWidth).not.toBe(before.boxWidth);
+});
+
 test('a typed time moves the playhead; one that cannot be read stays to be mended', async () => {
   const { editor } = await openPreview(photo('A', 0, 0));
   await page.getByTitle('Click to edit time').click();

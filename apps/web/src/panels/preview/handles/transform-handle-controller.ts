@@ -21,7 +21,6 @@ import {
 } from './placement.ts';
 import { findSelectedVisual } from './selected-visual.ts';
 
-export type Corner = 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right';
 export type Edge = 'right' | 'left' | 'bottom';
 
 interface Grabbed {
@@ -31,7 +30,7 @@ interface Grabbed {
 }
 
 type Gesture =
-  | { readonly kind: 'corner-scale'; readonly corner: Corner }
+  | { readonly kind: 'corner-scale' }
   | { readonly kind: 'edge-scale'; readonly edge: Edge }
   | { readonly kind: 'rotation'; readonly startAngle: number };
 
@@ -45,15 +44,8 @@ const angleOf = ({ x, y }: PositionPoint) => (Math.atan2(y, x) * 180) / Math.PI;
 
 /** Scales and turns the selected clip about its middle. */
 export class TransformHandleController extends GestureController<PreviewInputs, Grabbed & Gesture> {
-  get activeHandle(): Corner | Edge | 'rotation' | null {
-    const { state } = this;
-    if (state.kind === 'corner-scale') return state.corner;
-    if (state.kind === 'edge-scale') return state.edge;
-    return state.kind === 'rotation' ? 'rotation' : null;
-  }
-
-  readonly onCornerPointerDown = (event: PointerEvent, corner: Corner): void =>
-    this.#grab(event, () => ({ kind: 'corner-scale', corner }));
+  readonly onCornerPointerDown = (event: PointerEvent): void =>
+    this.#grab(event, () => ({ kind: 'corner-scale' }));
 
   readonly onEdgePointerDown = (event: PointerEvent, edge: Edge): void =>
     this.#grab(event, () => ({ kind: 'edge-scale', edge }));
@@ -88,8 +80,8 @@ export class TransformHandleController extends GestureController<PreviewInputs, 
   #grab(event: PointerEvent, begin: (reach: PositionPoint) => Gesture): void {
     const { editor } = this.inputs.current;
     const selected = findSelectedVisual(editor);
-    if (!selected || this.isActive) return;
     event.stopPropagation();
+    if (!selected || this.isActive || event.button !== 0) return;
     const placement = readPlacement({
       element: selected.element,
       canvasSize: editor.project.getActive().settings.canvasSize,

@@ -14,7 +14,7 @@ export function SnapGuides({ lines }: { lines: readonly SnapLine[] }) {
       <div
         key={`${type} ${position}`}
         data-snap-line={type}
-        className={`pointer-events-none absolute bg-white/70 shadow-[0_0_1px_rgb(0_0_0/0.7)] ${isVertical ? 'inset-y-0 w-px' : 'inset-x-0 h-px'}`}
+        className={`pointer-events-none absolute bg-white/70 shadow-[0_0_2px_rgb(0_0_0/0.8)] ${isVertical ? 'inset-y-0 w-px' : 'inset-x-0 h-px'}`}
         style={isVertical ? { left: x } : { top: y }}
       />
     );

@@ -71,11 +71,11 @@ function TimecodeField({ shown, onApply, onClose }: TimecodeFieldProps) {
     else setIsInvalid(true);
   };
   const press = (event: KeyboardEvent) => {
-    if (isComposing(event)) return;
-    if (event.key === 'Enter') apply();
-    if (event.key !== 'Escape') return;
+    if (isComposing(event) || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+    // The field may be gone when the page's shortcuts hear the key.
     event.preventDefault();
-    close();
+    if (event.key === 'Enter') apply();
+    else close();
   };
 
   return (
