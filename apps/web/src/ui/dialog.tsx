@@ -3,6 +3,7 @@ import { Dialog as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { useOverlayOpenChange } from '../actions/use-overlay-open-change.ts';
 import { cn } from '../lib/cn.ts';
+import { isComposing } from '../lib/dom.ts';
 import { DialogLayer, keepOpenForToasts, leaveFocus, useFloatingPlace } from './layers.tsx';
 
 export const Dialog = ({ open, onOpenChange, ...props }: ComponentProps<typeof Primitive.Root>) => (
@@ -21,6 +22,7 @@ export function DialogContent({
   className,
   children,
   onInteractOutside,
+  onEscapeKeyDown,
   ...props
 }: DialogContentProps) {
   return (
@@ -36,6 +38,10 @@ export function DialogContent({
         onInteractOutside={(event) => {
           keepOpenForToasts(event);
           onInteractOutside?.(event);
+        }}
+        onEscapeKeyDown={(event) => {
+          if (isComposing(event)) event.preventDefault(); // it takes back a syllable, not the dialog
+          onEscapeKeyDown?.(event);
         }}
         {...props}
       >

@@ -22,7 +22,6 @@ export interface PanelSizes {
 interface PanelState {
   readonly panels: PanelSizes;
   setPanels(sizes: Partial<PanelSizes>): void;
-  resetPanels(): void;
 }
 
 export const DEFAULT_PANELS: PanelSizes = {
@@ -57,7 +56,6 @@ export const usePanelStore = create<PanelState>()(
     (set, get) => ({
       panels: DEFAULT_PANELS,
       setPanels: (sizes) => set({ panels: { ...get().panels, ...sizes } }),
-      resetPanels: () => set({ panels: DEFAULT_PANELS }),
     }),
     {
       name: 'panel-sizes',

@@ -6,6 +6,9 @@ import { Button } from '../../ui/button.tsx';
 import { Slider } from '../../ui/slider.tsx';
 import type { CoverController } from './cover-controller.ts';
 
+/** Of an upright picture. */
+const HIGHEST_REM = 20;
+
 interface CoverPickerProps {
   covers: CoverController;
   project: Project;
@@ -38,8 +41,11 @@ export function CoverPicker({ covers, project, duration, isDisabled }: CoverPick
     <section aria-label="커버" className="flex flex-col gap-3">
       <h3 className="font-semibold text-sm">커버</h3>
       <div
-        className="relative flex max-h-80 w-full items-center justify-center self-center overflow-hidden rounded-lg bg-black text-sm text-white/70"
-        style={{ aspectRatio: `${width} / ${height}` }}
+        className="relative flex items-center justify-center self-center overflow-hidden rounded-lg bg-black text-sm text-white/70"
+        style={{
+          aspectRatio: `${width} / ${height}`,
+          width: `min(100%, ${(HIGHEST_REM * width) / height}rem)`,
+        }}
       >
         {cover.picture ? (
           <img src={cover.picture} alt="커버" className="size-full object-contain" />
