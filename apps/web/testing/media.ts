@@ -2,15 +2,17 @@
 import {
   AudioBufferSource,
   BufferTarget,
-  CanvasSource,
   Mp4OutputFormat,
   Output,
   type OutputFormat,
   Quality,
   type VideoCodec,
+  VideoSample,
+  VideoSampleSource,
   WavOutputFormat,
   WebMOutputFormat,
 } from 'mediabunny';
+import { frameFromBytes } from '../src/core/film-frame.ts';
 
 const BITS = 12;
 
@@ -100,10 +102,9 @@ export async function filmFile(input: {
   const isMp4 = codec === 'avc';
   const format = isMp4 ? new Mp4OutputFormat() : new WebMOutputFormat();
   const output = new Output({ format, target: new BufferTarget() });
-  const canvas = new OffscreenCanvas(width, height);
-  const context = canvas.getContext('2d');
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('No 2D context');
-  const picture = new CanvasSource(canvas, {
+  const picture = new VideoSampleSource({
     codec,
     quality: new Quality('high'),
     keyFrameInterval,
@@ -118,7 +119,15 @@ export async function filmFile(input: {
     draw(context, frame);
     const start = timestamps?.[frame] ?? frame / fps;
     const end = timestamps?.[frame + 1] ?? start + 1 / fps;
-    await picture.add(start, end - start);
+    const time = { timestamp: start * 1e6, duration: (end - start) * 1e6 };
+    const { data } = context.getImageData(0, 0, width, height);
+    // Straight from a canvas, a film would get a screen's range of colours, unlike those of cameras.
+    const drawing = alpha
+      ? new VideoFrame(context.canvas, time)
+      : frameFromBytes(data, { width, height }, time);
+    const sample = new VideoSample(drawing, { timestamp: start, duration: end - start });
+    await picture.add(sample);
+    sample.close();
   }
   picture.close();
   await sounding;

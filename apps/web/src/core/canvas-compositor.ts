@@ -1,6 +1,6 @@
 import { createCanvasSurface } from '../lib/canvas-surface.ts';
 import { type Blur, blurPicture, combinedBlur, featherBlur } from './blur.ts';
-import type { Compositor, FrameTime, Size, TextureUpload } from './compositor-types.ts';
+import type { Capture, Compositor, FrameTime, Size, TextureUpload } from './compositor-types.ts';
 import { canJoinFilm, frameFromBytes } from './film-frame.ts';
 import type { BlendMode, FrameDescriptor, LayerItem, LayerMask, SceneEffectItem } from './frame.ts';
 
@@ -63,10 +63,11 @@ export class CanvasCompositor implements Compositor {
     return canJoinFilm(picture);
   }
 
-  capture(frame: FrameDescriptor | null, time: FrameTime): VideoFrame {
+  capture(frame: FrameDescriptor | null, time: FrameTime): Capture {
     if (frame) this.draw(frame);
     const { width, height } = this.canvas;
-    return frameFromBytes(this.#context.getImageData(0, 0, width, height).data, { width, height }, time);
+    return () =>
+      frameFromBytes(this.#context.getImageData(0, 0, width, height).data, { width, height }, time);
   }
 
   #texture(id: string): OffscreenCanvas {

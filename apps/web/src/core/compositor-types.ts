@@ -28,6 +28,12 @@ export interface FrameTime {
   readonly duration: number;
 }
 
+/**
+ * Fetches a frame that was drawn for an encoder, which closes it. To be called once, before the next frame is drawn; the
+ * later, the less it has to wait for the GPU.
+ */
+export type Capture = () => VideoFrame;
+
 /** What draws frames: the GPU, or a plain canvas on machines without one. */
 export interface Compositor {
   /** Shows the last frame that was drawn. */
@@ -40,6 +46,6 @@ export interface Compositor {
   draw(frame: FrameDescriptor): void;
   /** Whether a film picture may go to the encoder as it is, between frames that `capture` drew. */
   canPass(picture: VideoFrame): boolean;
-  /** Draws for an encoder, which closes the result. Null gives the last frame once more. */
-  capture(frame: FrameDescriptor | null, time: FrameTime): VideoFrame;
+  /** Draws for an encoder. Null gives the last frame once more. */
+  capture(frame: FrameDescriptor | null, time: FrameTime): Capture;
 }

@@ -90,7 +90,7 @@ function oddShare(a: ArrayLike<number>, b: ArrayLike<number>, tolerance: number)
 }
 
 async function capture({ size, items }: Scene): Promise<Uint8Array> {
-  const frame = compositors.gpu.capture(frameOf(size, items), { timestamp: 0, duration: 1 });
+  const frame = compositors.gpu.capture(frameOf(size, items), { timestamp: 0, duration: 1 })();
   const bytes = new Uint8Array(frame.allocationSize());
   await frame.copyTo(bytes);
   frame.close();

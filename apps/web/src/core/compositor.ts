@@ -1,6 +1,6 @@
 import { blurPicture, combinedBlur, featherBlur } from './blur.ts';
 import { CanvasCompositor } from './canvas-compositor.ts';
-import type { Compositor, FrameTime, Pixels, Size, TextureUpload } from './compositor-types.ts';
+import type { Capture, Compositor, FrameTime, Pixels, Size, TextureUpload } from './compositor-types.ts';
 import type { EffectPass, FrameDescriptor } from './frame.ts';
 import { GpuCompositor } from './gpu/compositor.ts';
 
@@ -90,14 +90,17 @@ export function canPassToEncoder(picture: VideoFrame): boolean {
   return compositor.canPass(picture);
 }
 
-/** Draws the frame for an encoder, which closes it. */
-export function captureFrame(frame: FrameDescriptor, time: FrameTime): VideoFrame {
+/** Draws the frame for an encoder. */
+export function captureFrame(frame: FrameDescriptor, time: FrameTime): Capture {
   const description = JSON.stringify(frame);
   const isSame = description === captured;
   forgetFrames();
-  const result = existing().capture(isSame ? null : frame, time);
-  captured = description;
-  return result;
+  const capture = existing().capture(isSame ? null : frame, time);
+  return () => {
+    const picture = capture();
+    captured = description;
+    return picture;
+  };
 }
 
 export const getLastFrameProfile = (): readonly ProfileEntry[] => profile;

@@ -16,7 +16,7 @@ export {
   resizeCompositor,
   uploadTexture,
 } from './compositor.ts';
-export type { Box, FrameTime, Pixels, Size } from './compositor-types.ts';
+export type { Box, Capture, FrameTime, Pixels, Size } from './compositor-types.ts';
 export type { EffectPass } from './frame.ts';
 export {
   formatTimecode,

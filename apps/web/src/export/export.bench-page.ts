@@ -28,14 +28,14 @@ function paint(context: OffscreenCanvasRenderingContext2D, frame: number): void 
   sky.addColorStop(1, `hsl(${frame + 120} 60% 60%)`);
   context.fillStyle = sky;
   context.fillRect(0, 0, width, height);
-  for (let index = 0; index < 400; index++) {
+  for (let index = 0; index < 60; index++) {
     context.fillStyle = `hsl(${index * 37} 70% 50%)`;
     context.fillRect((index * 211 + frame * 4) % width, (index * 97 + frame * (index % 5)) % height, 40, 24);
   }
 }
 
 /** The same frames through decoder and encoder, with nothing in between. */
-async function passThrough(film: File): Promise<void> {
+export async function passThrough(film: File): Promise<void> {
   const input = new Input({ source: new BlobSource(film), formats: ALL_FORMATS });
   const track = await input.getPrimaryVideoTrack();
   if (!track) throw new Error('No picture');
@@ -65,7 +65,7 @@ async function timeOf(work: () => Promise<unknown>): Promise<number> {
  *     above          |- film -|
  *     main    |- film |picture| film -|
  */
-export default async function run(): Promise<{ bare: number[]; composed: number[] }> {
+export async function prepare() {
   await gpuRenderer.initializeGpuRenderer();
   const sound = toneBuffer({ frequencies: Array.from({ length: 10 }, (_, second) => 200 + 50 * second) });
   const film = await filmFile({ frames: 300, ...SIZE, sound, draw: paint });
@@ -90,10 +90,15 @@ export default async function run(): Promise<{ bare: number[]; composed: number[
     background: { type: 'color', color: '#000' },
   } as const;
   const options = { format: 'mp4', quality: 'high', videoBitrate: BITRATE, includeAudio: true } as const;
+  return { film, scene, options };
+}
+
+export default async function run(): Promise<{ bare: number[]; composed: number[] }> {
+  const { film, ...input } = await prepare();
   const [bare, composed]: [number[], number[]] = [[], []];
   for (let round = 0; round < 3; round++) {
     bare.push(await timeOf(() => passThrough(film)));
-    composed.push(await timeOf(() => exportScene({ scene, fps: FPS, options })));
+    composed.push(await timeOf(() => exportScene({ ...input, fps: FPS })));
   }
   return { bare, composed };
 }

@@ -89,28 +89,20 @@ export class SceneExporter {
   ): AsyncGenerator<{ sample: VideoSample; index: number }> {
     const { fps, signal } = this.#options;
     const renderer = new CanvasRenderer(this.#options);
-    const prepare = (index: number) => {
-      const node = trees[index % 2] as RootNode;
-      const prepared = renderer.prepareCapture({ node, time: frameTime(index, fps) });
-      // Awaited one frame later, unless the export ends before.
-      prepared.catch(() => {});
-      return prepared;
-    };
+    const prepare = (index: number) =>
+      renderer.prepareCapture({ node: trees[index % 2] as RootNode, time: frameTime(index, fps) });
     const duration = 1 / frameRateToFloat(fps);
     const films = new FilmReaders(trees[0]);
-    let next = prepare(0);
     try {
+      let draw = await prepare(0);
       for (let index = 0; index < frameCount; index++) {
         await letThePageBreathe();
         signal?.throwIfAborted();
-        const capture = await next;
         const timestamp = index * duration;
-        const frame = capture({
-          timestamp: Math.round(timestamp * 1e6),
-          duration: Math.round(duration * 1e6),
-        });
-        if (index + 1 < frameCount) next = prepare(index + 1);
-        const sample = new VideoSample(frame, { timestamp, duration });
+        const capture = draw({ timestamp: timestamp * 1e6, duration: duration * 1e6 });
+        // While the GPU draws this frame, the next one is decoded and put together.
+        if (index + 1 < frameCount) draw = await prepare(index + 1);
+        const sample = new VideoSample(capture(), { timestamp, duration });
         try {
           yield { sample, index };
         } finally {
@@ -119,7 +111,6 @@ export class SceneExporter {
         films.closeUntil(frameTime(index, fps));
       }
     } finally {
-      await next.catch(() => {});
       films.closeUntil(Number.POSITIVE_INFINITY);
     }
   }

@@ -1,5 +1,5 @@
 import type { FrameDescriptor } from '../core/frame.ts';
-import { canPassToEncoder, type FrameTime } from '../core/index.ts';
+import { type Capture, canPassToEncoder, type FrameTime } from '../core/index.ts';
 import type { FrameRate, MediaTime } from '../model/time/types.ts';
 import { wasmCompositor } from './compositor.ts';
 import { buildFrameDescriptor } from './frame-descriptor.ts';
@@ -83,13 +83,13 @@ export class CanvasRenderer {
   }
 
   /**
-   * A frame for an encoder, which closes it. All that takes waiting is done when this resolves, so that an export can
-   * prepare the next frame while this one is encoded; what it gives then draws the frame within one task.
+   * A frame for an encoder. All that takes waiting is done when this resolves; what it gives then draws the frame
+   * within one task. While the GPU is at it, an export can prepare the next frame.
    */
-  async prepareCapture(moment: Moment): Promise<(time: FrameTime) => VideoFrame> {
+  async prepareCapture(moment: Moment): Promise<(time: FrameTime) => Capture> {
     const described = await this.#describe(moment);
     const untouched = untouchedPicture(described);
-    if (untouched) return (time) => new VideoFrame(untouched, { ...time });
+    if (untouched) return (time) => () => new VideoFrame(untouched, { ...time });
     const { frame, textures } = described;
     await wasmCompositor.prepareTextures(textures);
     return (time) => {

@@ -84,7 +84,7 @@ export default async function run(): Promise<Figures> {
     const next = await prepare(1);
     const start = performance.now();
     wasmCompositor.syncTextures(next);
-    wasmCompositor.capture(frame, { timestamp: round, duration: 1 }).close();
+    wasmCompositor.capture(frame, { timestamp: round, duration: 1 })().close();
     figures.captured.push(performance.now() - start);
   }
   return figures;

@@ -149,8 +149,8 @@ test('a drawing that names its painted part looks the same', () => {
 
 test('an encoder gets what the page would show, the right way up', async () => {
   wasmCompositor.syncTextures([rendered('rgb(200 60 40)')]);
-  const captured = wasmCompositor.capture(frameOf('drawing'), { timestamp: 7, duration: 5 });
-  const again = wasmCompositor.capture(frameOf('drawing'), { timestamp: 12, duration: 5 });
+  const captured = wasmCompositor.capture(frameOf('drawing'), { timestamp: 7, duration: 5 })();
+  const again = wasmCompositor.capture(frameOf('drawing'), { timestamp: 12, duration: 5 })();
   for (const frame of [captured, again]) {
     const bytes = new Uint8Array(frame.allocationSize());
     await frame.copyTo(bytes);
@@ -178,7 +178,7 @@ test('after a lost GPU nothing is drawn until it is back, and then everything', 
   );
   context?.loseContext();
   expect(() => wasmCompositor.render(frameOf('picture'))).toThrow('연결이 끊겼어요');
-  expect(() => wasmCompositor.capture(frameOf('picture'), { timestamp: 0, duration: 1 })).toThrow();
+  expect(() => wasmCompositor.capture(frameOf('picture'), { timestamp: 0, duration: 1 })()).toThrow();
   await lost;
   context?.restoreContext();
   await restored;

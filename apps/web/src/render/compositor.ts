@@ -1,5 +1,6 @@
 import type { FrameDescriptor } from '../core/frame.ts';
 import {
+  type Capture,
   captureFrame,
   type FrameTime,
   getCompositorCanvas,
@@ -125,8 +126,8 @@ export class WasmCompositor {
     if (isRenderPerfEnabled()) recordWasmFrameProfile(getLastFrameProfile());
   }
 
-  /** Draws the frame for an encoder, which closes it. */
-  capture(frame: FrameDescriptor, time: FrameTime): VideoFrame {
+  /** Draws the frame for an encoder. */
+  capture(frame: FrameDescriptor, time: FrameTime): Capture {
     return captureFrame(frame, time);
   }
 

@@ -1,4 +1,4 @@
-import type { Compositor, FrameTime, Pixels, Size, TextureUpload } from '../compositor-types.ts';
+import type { Capture, Compositor, FrameTime, Pixels, Size, TextureUpload } from '../compositor-types.ts';
 import { canJoinFilm, frameFromBytes, isOpaque } from '../film-frame.ts';
 import type { FrameDescriptor } from '../frame.ts';
 import { GpuDevice } from './device.ts';
@@ -77,25 +77,33 @@ export class GpuCompositor implements Compositor {
     return this.#transfer.framesAsBytes && canJoinFilm(picture);
   }
 
-  capture(frame: FrameDescriptor | null, time: FrameTime): VideoFrame {
+  capture(frame: FrameDescriptor | null, time: FrameTime): Capture {
     this.#failWhenLost();
-    if (this.#transfer.framesAsBytes) {
-      if (frame) this.#read(frame);
-      return frameFromBytes(this.#captured.data, this.#captured, time);
+    if (!this.#transfer.framesAsBytes) {
+      if (frame) this.draw(frame);
+      const captured = new VideoFrame(this.canvas, { ...time });
+      return () => captured;
     }
-    if (frame) this.draw(frame);
-    return new VideoFrame(this.canvas, { ...time });
+    const target = frame && this.#drawBeside(frame);
+    return () => {
+      if (target) this.#read(target);
+      return frameFromBytes(this.#captured.data, this.#captured, time);
+    };
   }
 
-  /** Draws beside the canvas, so that the page goes on showing its own frame, and with the first row on top. */
-  #read(frame: FrameDescriptor): void {
-    const gl = this.#gl;
-    const { width, height } = frame;
-    this.#target = targetOf(gl, this.#target, width, height);
+  /** The page goes on showing its own frame; this one has its first row on top. */
+  #drawBeside(frame: FrameDescriptor): Target {
+    this.#target = targetOf(this.#gl, this.#target, frame.width, frame.height);
     this.#stage.painter.paint(frame, this.#target);
+    this.#gl.flush();
+    return this.#target;
+  }
+
+  #read({ framebuffer, width, height }: Target): void {
+    const gl = this.#gl;
     if (this.#captured.width !== width || this.#captured.height !== height)
       this.#captured = { width, height, data: new Uint8Array(width * height * 4) };
-    gl.bindFramebuffer(gl.FRAMEBUFFER, this.#target.framebuffer);
+    gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
     gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, this.#captured.data);
     // Reading from a GPU that was lost meanwhile leaves the bytes as they were.
     this.#failWhenLost();
