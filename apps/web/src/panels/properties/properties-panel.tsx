@@ -1,5 +1,6 @@
 import { Settings2 } from 'lucide-react';
 import { useEditor } from '../../editor/use-editor.ts';
+import { useElementPreview } from '../../editor/use-element-preview.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import { RailTab } from '../../ui/rail-tab.tsx';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
@@ -36,7 +37,8 @@ const EmptyView = () => (
   </div>
 );
 
-function ElementProperties({ element, trackId }: { element: TrackElement; trackId: string }) {
+function ElementProperties({ element: fallback, trackId }: { element: TrackElement; trackId: string }) {
+  const { renderElement: element } = useElementPreview({ trackId, elementId: fallback.id, fallback });
   const mediaAssets = useEditor(({ media }) => media.getAssets());
   const remembered = usePropertiesStore(({ activeTabPerType }) => activeTabPerType[element.type]);
   const setActiveTab = usePropertiesStore((state) => state.setActiveTab);
