@@ -30,6 +30,7 @@ export default defineConfig({
   envPrefix: 'TAVO_PUBLIC_',
   plugins: [assembly(), react(), tailwindcss(), routes],
   worker: { format: 'es', plugins: () => [assembly()] },
-  build: { outDir: 'out', assetsDir: '_next/static', sourcemap: true },
+  // The pages come from this machine: a large script costs no waiting.
+  build: { outDir: 'out', assetsDir: '_next/static', sourcemap: true, chunkSizeWarningLimit: 2000 },
   server: { port: 5174, strictPort: true, host: '127.0.0.1' },
 });

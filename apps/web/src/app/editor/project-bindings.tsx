@@ -20,8 +20,14 @@ export function ProjectBindings() {
     const ask = (event: BeforeUnloadEvent) => {
       if (save.getIsDirty()) event.preventDefault();
     };
-    window.addEventListener('beforeunload', ask);
-    return () => window.removeEventListener('beforeunload', ask);
+    // A window out of sight may be closed without a question.
+    const store = () => {
+      if (document.hidden && save.getIsDirty()) void save.flush();
+    };
+    const controller = new AbortController();
+    window.addEventListener('beforeunload', ask, controller);
+    document.addEventListener('visibilitychange', store, controller);
+    return () => controller.abort();
   }, [save]);
 
   useEditorActions();
