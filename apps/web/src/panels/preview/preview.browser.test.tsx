@@ -10,6 +10,7 @@ import type { TrackElement } from '../../model/elements/types.ts';
 import type { ElementParams } from '../../model/params/types.ts';
 import type { MediaAsset } from '../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
+import type { PreviewOverlayInstance } from '../../model/timeline/preview-overlays.ts';
 import { renderQueue } from '../../render/render-queue.ts';
 import { TooltipProvider } from '../../ui/tooltip.tsx';
 import { PreviewPanel } from './preview-panel.tsx';
@@ -34,7 +35,9 @@ const photo = (id: string, x: number, y: number, more: ElementParams = {}) => {
 };
 
 /** A canvas of 1920 × 1080 at half its size. */
-async function openPreview(...clips: TrackElement[]) {
+const openPreview = (...clips: TrackElement[]) => openPreviewWith([], ...clips);
+
+async function openPreviewWith(overlays: readonly PreviewOverlayInstance[], ...clips: TrackElement[]) {
   await page.viewport(1000, 720);
   EditorCore.reset();
   const editor = EditorCore.getInstance();
@@ -44,7 +47,7 @@ async function openPreview(...clips: TrackElement[]) {
   show(
     <TooltipProvider>
       <div style={{ width: 978, height: 660 }}>
-        <PreviewPanel overlayControls={[]} overlayInstances={[]} onOverlayVisibilityChange={() => {}} />
+        <PreviewPanel overlayControls={[]} overlayInstances={overlays} onOverlayVisibilityChange={() => {}} />
       </div>
     </TooltipProvider>,
   );
@@ -278,15 +281,9 @@ test('a font that arrives late is seen by itself', async () => {
     picture: document.querySelector('canvas')?.toDataURL(),
     boxWidth: document.querySelector('[aria-hidden] svg')?.getBoundingClientRect().width,
   });
-  const nextDraw = () =>
-    new Promise<void>((resolve) => {
-      const stop = renderQueue.onFinished((user) => {
-        if (user !== 'preview') return;
-        stop();
-        resolve();
-      });
-    });
-  const drawn = nextDraw();
+  const drawn = new Promise<void>((resolve) => {
+    onTestFinished(renderQueue.onFinished((user) => user === 'preview' && resolve()));
+  });
   await renderQueue.run('thumbnail', async () => {});
   await drawn;
   const before = look();
@@ -297,12 +294,36 @@ test('a font that arrives late is seen by itself', async () => {
   const face = new FontFace('Late', `url(${file})`);
   document.fonts.add(face);
   onTestFinished(() => void document.fonts.delete(face));
-  const drawnAgain = nextDraw();
   await face.load();
-  await drawnAgain;
-  const after = look();
-  expect(after.picture).not.toBe(before.picture);
-  expect(after.boxWidth).not.toBe(before.boxWidth);
+  await expect.poll(() => look().picture).not.toBe(before.picture);
+  await expect.poll(() => look().boxWidth).not.toBe(before.boxWidth);
+});
+
+test('what the page lays over the picture stands on it, in the panel or in a corner', async () => {
+  const piece = (id: string, mount: PreviewOverlayInstance['mount']): PreviewOverlayInstance => ({
+    id,
+    mount,
+    render: () => <div id={id} style={{ minWidth: 50, minHeight: 20, height: '100%' }} />,
+  });
+  await openPreviewWith([
+    piece('picture', { kind: 'scene' }),
+    piece('beside', { kind: 'scene', x: 30 }),
+    piece('panel', { kind: 'viewport' }),
+    piece('second', { kind: 'hud', anchor: 'bottom-left', order: 1 }),
+    piece('lowest', { kind: 'hud', anchor: 'bottom-left', order: 0 }),
+  ]);
+  const panel = page.getByRole('application').element().getBoundingClientRect();
+  const boxOf = (id: string) => {
+    const { left, bottom, width, height } =
+      document.getElementById(id)?.getBoundingClientRect() ?? new DOMRect();
+    return { left: left - panel.left, up: panel.bottom - bottom, width, height };
+  };
+  const below = (panel.height - 540) / 2;
+  expect(boxOf('picture')).toEqual({ left: 0, up: below, width: 960, height: 540 });
+  expect(boxOf('beside')).toMatchObject({ left: 30, width: 50, height: 20 });
+  expect(boxOf('panel')).toEqual({ left: 0, up: 0, width: panel.width, height: panel.height });
+  expect(boxOf('lowest')).toEqual({ left: 8, up: 8, width: 50, height: 20 });
+  expect(boxOf('second')).toEqual({ left: 8, up: 34, width: 50, height: 20 });
 });
 
 test('a typed time moves the playhead; one that cannot be read stays to be mended', async () => {
