@@ -1,5 +1,5 @@
 import { compilePrograms, type Program, type ProgramName, UNITS, type Uniforms } from './programs.ts';
-import { createTexture, type Target } from './targets.ts';
+import type { Target } from './targets.ts';
 
 /** How new colours meet those that are there; both are premultiplied. */
 export type Mixing = 'replace' | 'normal' | 'multiply' | 'screen' | 'plus-lighter';
@@ -19,8 +19,6 @@ export interface Run {
 export class GpuDevice {
   readonly gl: WebGL2RenderingContext;
   readonly largestTexture: number;
-  /** Stands in where no mask is wanted. */
-  readonly white: WebGLTexture;
   readonly #program: (name: ProgramName) => Program;
   readonly #mixing: Readonly<Record<Exclude<Mixing, 'replace'>, readonly [number, number]>>;
   readonly #smooth: WebGLSampler;
@@ -38,8 +36,6 @@ export class GpuDevice {
     };
     this.#smooth = this.#sampler(gl.LINEAR);
     this.#exact = this.#sampler(gl.NEAREST);
-    this.white = createTexture(gl, 1, 1);
-    gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4).fill(255));
     for (const unit of Object.values(UNITS)) gl.bindSampler(unit, this.#smooth);
   }
 

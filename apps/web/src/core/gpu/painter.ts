@@ -1,4 +1,4 @@
-import type { FrameDescriptor, LayerItem } from '../frame.ts';
+import type { FrameDescriptor, LayerItem, LayerMask } from '../frame.ts';
 import { type PlannedDrawing, planFrame } from '../frame-plan.ts';
 import type { GpuDevice, Mixing } from './device.ts';
 import { PreparedPicture } from './picture.ts';
@@ -78,20 +78,20 @@ export class FramePainter {
       this.#copy(texture.target, target, -drawing.originX, -drawing.originY);
       return;
     }
-    const shaped = drawing.softEdges !== 0 || mask !== null;
-    const hidesBelow = texture.opaque && opacity >= 1 && blendMode === 'normal' && !shaped;
+    const outline = mask ? 'masked' : drawing.softEdges ? 'soft' : 'plain';
+    const hidesBelow = texture.opaque && opacity >= 1 && blendMode === 'normal' && outline === 'plain';
     const mixing = hidesBelow ? 'replace' : fixedMixing(drawing.item, frame);
     const mixer = mixing ? 'fixed' : (blendMode as FormulaMode);
     const backdropOrigin = [drawing.boxLeft, drawing.boxTop];
     if (!target) backdropOrigin[1] = frame.height - drawing.boxTop - drawing.boxHeight;
     this.#device.run({
-      program: shaped ? `${mixer} shaped` : mixer,
+      program: `${mixer} ${outline}`,
       target,
       mixing: mixing ?? 'replace',
       exact: drawing.exact !== 0,
       textures: {
         picture: drawing.picture ? texture.prepared.make(texture, drawing.picture) : texture.target.texture,
-        mask: this.#maskOf(drawing),
+        ...(mask && { mask: this.#maskOf(mask, drawing) }),
         ...(!mixing && { backdrop: this.#copyBelow(drawing, backdropOrigin, frame, target).texture }),
       },
       uniforms: {
@@ -109,16 +109,15 @@ export class FramePainter {
     const below = this.#copyBelow({ boxWidth: width, boxHeight: height }, [0, 0], frame, target);
     const picture = this.#belowPrepared.make({ target: below, upsideDown: !target }, drawing.picture);
     this.#device.run({
-      program: 'fixed',
+      program: 'fixed plain',
       target,
       textures: { picture },
       uniforms: { ...placeOf(drawing, frame, target), opacity: 1 },
     });
   }
 
-  #maskOf({ item: { mask }, mask: softened }: PlannedDrawing<LayerItem>): WebGLTexture {
-    if (!mask) return this.#device.white;
-    const texture = this.#textures.get(mask.textureId);
+  #maskOf({ textureId }: LayerMask, { mask: softened }: PlannedDrawing): WebGLTexture {
+    const texture = this.#textures.get(textureId);
     return softened ? texture.prepared.make(texture, softened) : texture.target.texture;
   }
 

@@ -12,18 +12,28 @@ void main() {
   gl_Position = vec4(onFrame.x * 2.0 - 1.0, (onFrame.y * 2.0 - 1.0) * up, 0, 1);
 }`;
 
-/** How much of a pixel the picture covers and the mask shows. */
-const SHOWN = `
+/** How much of a pixel the picture covers. */
+const COVERED = `
   vec2 covered = clamp(onPicture * size + 0.5, 0.0, 1.0) - clamp((onPicture - 1.0) * size + 0.5, 0.0, 1.0);
-  float shown = covered.x * covered.y * abs(inverted - texture(mask, onFrame).r) * opacity;`;
+  float shown = covered.x * covered.y * opacity;`;
+
+/** What each outline of a layer adds to its program, and to the time it takes. */
+const OUTLINES = {
+  plain: 'float shown = opacity;',
+  soft: COVERED,
+  masked: `${COVERED}
+  shown *= abs(inverted - texture(mask, onFrame).r);`,
+} as const;
+
+export type Outline = keyof typeof OUTLINES;
 
 /** Colours are premultiplied everywhere but inside blend(). */
 const layer = ({
-  isShaped,
+  outline,
   declarations = '',
   result = '',
 }: {
-  isShaped: boolean;
+  outline: Outline;
   declarations?: string;
   result?: string;
 }) => `#version 300 es
@@ -35,7 +45,7 @@ in vec2 onPicture, onFrame;
 out vec4 color;
 ${declarations}
 void main() {
-  ${isShaped ? SHOWN : 'float shown = opacity;'}
+  ${OUTLINES[outline]}
   color = texture(picture, onPicture) * shown;
   ${result}
 }`;
@@ -160,20 +170,21 @@ const MIXERS = {
   ),
 };
 
-/** Layers with soft edges or a mask are "shaped"; the others need half the time. */
 const SOURCES: Readonly<Record<string, readonly [vertex: string, fragment: string]>> = {
   shrink: [WHOLE, SHRINK],
   blur: [WHOLE, BLUR],
   ...Object.fromEntries(
-    Object.entries(MIXERS).flatMap(([mixer, parts]) => [
-      [mixer, [PLACED, layer({ isShaped: false, ...parts })] as const],
-      [`${mixer} shaped`, [PLACED, layer({ isShaped: true, ...parts })] as const],
-    ]),
+    Object.entries(MIXERS).flatMap(([mixer, parts]) =>
+      (Object.keys(OUTLINES) as Outline[]).map((outline) => [
+        `${mixer} ${outline}`,
+        [PLACED, layer({ outline, ...parts })] as const,
+      ]),
+    ),
   ),
 };
 
 type Mixer = 'fixed' | FormulaMode;
-export type ProgramName = 'shrink' | 'blur' | Mixer | `${Mixer} shaped`;
+export type ProgramName = 'shrink' | 'blur' | `${Mixer} ${Outline}`;
 export type Uniforms = Readonly<Record<string, number | readonly number[]>>;
 
 export interface Program {
@@ -236,7 +247,7 @@ function start(gl: WebGL2RenderingContext, name: string): WebGLProgram {
 }
 
 /** Nearly every frame needs one of these. */
-const COMMON: readonly ProgramName[] = ['fixed', 'fixed shaped', 'shrink', 'blur'];
+const COMMON: readonly ProgramName[] = ['fixed plain', 'fixed soft', 'shrink', 'blur'];
 
 /** Starts the common programs side by side, and each other one when it is first asked for. */
 export function compilePrograms(gl: WebGL2RenderingContext): (name: ProgramName) => Program {
