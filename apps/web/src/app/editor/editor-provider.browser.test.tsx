@@ -38,9 +38,9 @@ function open(path: string) {
 const heading = page.getByRole('heading');
 
 test('an address without a stored project gets a new one in its place', async () => {
-  const { history } = open('/editor');
+  const { history } = open('/editor?import=a.png');
   await expect.element(heading).toHaveTextContent('Untitled Project');
-  expect(history).toEqual([expect.stringMatching(/^\/editor\?p=[\w-]{36}$/)]);
+  expect(history).toEqual([expect.stringMatching(/^\/editor\?import=a\.png&p=[\w-]{36}$/)]);
   expect(lab.stored.projects.size).toBe(1);
 });
 

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
-import { useLocation } from 'wouter';
+import { useLocation, useSearch } from 'wouter';
 import { useKeybindingsStore } from '../../actions/keybindings-store.ts';
 import type { EditorCore } from '../../editor/core.ts';
 import { ProjectNotFoundError } from '../../editor/managers/project-manager.ts';
 import { useEditor } from '../../editor/use-editor.ts';
+import { useCommittedRef } from '../../lib/use-committed-ref.ts';
 import { gpuRenderer } from '../../render/gpu-renderer.ts';
 
 /** One that can't be found again must not be replaced by a further one, and so on without end. */
@@ -22,6 +23,7 @@ async function open(editor: EditorCore, id: string): Promise<void> {
 export function useOpenProject(id: string): { isLoading: boolean; error: string | null } {
   const editor = useEditor();
   const [, navigate] = useLocation();
+  const search = useCommittedRef(useSearch());
   const [opening, setOpening] = useState<{ isLoading: boolean; error: string | null }>({
     isLoading: true,
     error: null,
@@ -36,7 +38,10 @@ export function useOpenProject(id: string): { isLoading: boolean; error: string 
       try {
         const newId = await editor.project.createNewProject({ name: 'Untitled Project' });
         createdIds.add(newId);
-        if (isCurrent) navigate(`/editor?p=${encodeURIComponent(newId)}`, { replace: true });
+        // The rest of the address, such as a medium to import, is meant for the new project.
+        const query = new URLSearchParams(search.current);
+        query.set('p', newId);
+        if (isCurrent) navigate(`/editor?${query}`, { replace: true });
       } catch {
         end('Failed to create project'); // the project manager has told the reason
       }
@@ -56,7 +61,7 @@ export function useOpenProject(id: string): { isLoading: boolean; error: string 
     return () => {
       isCurrent = false;
     };
-  }, [editor, id, navigate]);
+  }, [editor, id, navigate, search]);
 
   const { isLoading } = opening;
   useEffect(() => {

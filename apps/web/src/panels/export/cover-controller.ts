@@ -14,7 +14,7 @@ export interface Cover {
 
 /** Makes the picture that stands for a film. Only the latest wish counts: an older frame that comes late is dropped. */
 export class CoverController {
-  cover: Cover = { picture: null, isUploaded: false, isDrawing: false };
+  #cover: Cover = { picture: null, isUploaded: false, isDrawing: false };
   readonly #editor: Pick<Editor, 'renderer'>;
   readonly #listeners = new Set<() => void>();
   #wish = 0;
@@ -30,11 +30,11 @@ export class CoverController {
     };
   };
 
-  readonly getCover = (): Cover => this.cover;
+  readonly getCover = (): Cover => this.#cover;
 
   async drawFrame({ seconds }: { seconds: number }): Promise<void> {
     const wish = ++this.#wish;
-    this.#show({ ...this.cover, isDrawing: true });
+    this.#show({ ...this.#cover, isDrawing: true });
     const time = mediaTimeFromSeconds({ seconds });
     const frame = await this.#editor.renderer.renderFrameDataUrl({ time, maxWidth: WIDEST });
     if (wish !== this.#wish) return;
@@ -56,7 +56,7 @@ export class CoverController {
   }
 
   #show(cover: Cover): void {
-    this.cover = cover;
+    this.#cover = cover;
     for (const listener of this.#listeners) listener();
   }
 }

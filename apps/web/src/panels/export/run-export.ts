@@ -70,7 +70,7 @@ async function saveToLibrary({ buffer, mimeType, stem, cover }: Film): Promise<b
 
 /** Exports the open project and delivers the film; says whether all of it succeeded. */
 export async function runExport(input: {
-  editor: Pick<Editor, 'project' | 'media'>;
+  editor: Pick<Editor, 'project' | 'media' | 'playback'>;
   project: Project;
   settings: ExportSettings;
   cover: string | null;
@@ -81,6 +81,7 @@ export async function runExport(input: {
     toast.info('어디로 보낼지 하나는 골라 주세요');
     return 'refused';
   }
+  editor.playback.pause(); // both would draw on the same GPU
   const { format, quality, frameRate, includeAudio, audioBitrate } = settings;
   const result = await editor.project.export({
     options: {
