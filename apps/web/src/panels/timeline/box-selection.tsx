@@ -44,7 +44,9 @@ export function useBoxSelection(inputs: TimelineInputs, container: RefObject<HTM
     resolveIntersections,
     onSelectionChange,
     getIsAdditiveSelection: isAdditive,
-    selectedIds: editor.selection.getSelectedElements().map(({ elementId }) => elementId),
+    get selectedIds() {
+      return editor.selection.getSelectedElements().map(({ elementId }) => elementId);
+    },
     anchorId: null,
   });
 }

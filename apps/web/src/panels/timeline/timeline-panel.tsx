@@ -49,6 +49,7 @@ export function TimelinePanel() {
   }, [tracks, expandedElementIds]);
   useInitialScrollBottom(stage, size !== null && height > size.height);
 
+  const hasScrollbar = width > containerWidth;
   const inputs = {
     editor,
     stage,
@@ -60,6 +61,7 @@ export function TimelinePanel() {
   const { move, trim, mark, drop, box } = gestures;
   return (
     <TimelineContext value={gestures}>
+      {/* biome-ignore lint/a11y/noNoninteractiveElementInteractions: things are dropped anywhere on the panel */}
       <section
         aria-label="Timeline"
         className="flex size-full flex-col overflow-hidden rounded-lg border bg-panel"
@@ -70,12 +72,15 @@ export function TimelinePanel() {
       >
         <TimelineToolbar {...{ zoomLevel, minZoom }} setZoomLevel={zoom.setZoomLevel} />
         <div ref={area} className="flex min-h-0 grow">
-          <TimelineTrackLabels rows={rows} hasScrollbar={width > containerWidth} />
-          <div ref={content} className="relative isolate flex min-w-0 grow flex-col overflow-hidden">
+          <TimelineTrackLabels rows={rows} hasScrollbar={hasScrollbar} />
+          <div
+            ref={content}
+            className="relative isolate flex min-w-0 grow flex-col overflow-clip [overflow-clip-margin:6px]"
+          >
             <TimelineHeader zoomLevel={zoomLevel} width={width} />
             {scene && <TracksArea {...scene} {...{ rows, width, height, zoomLevel }} />}
             <TimelineSelectionBox box={box} />
-            <TimelinePlayhead zoomLevel={zoomLevel} />
+            <TimelinePlayhead zoomLevel={zoomLevel} hasScrollbar={hasScrollbar} />
             <SnapIndicator gesture={move} zoomLevel={zoomLevel} />
             <SnapIndicator gesture={trim} zoomLevel={zoomLevel} />
             <SnapIndicator gesture={mark} zoomLevel={zoomLevel} />

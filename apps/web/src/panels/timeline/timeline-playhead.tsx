@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { useEditor } from '../../editor/use-editor.ts';
+import { cn } from '../../lib/cn.ts';
 import { useGestureView } from '../../lib/gesture-controller.ts';
 import { clamp } from '../../lib/numbers.ts';
 import { DEFAULT_FPS, getFrameDuration } from '../../model/time/frame-rate.ts';
@@ -19,7 +20,7 @@ function followPlayhead(stage: TimelineStage, pixel: number): void {
 }
 
 /** The line at the current time. It moves on its own element: nothing is drawn anew while the film plays. */
-export function TimelinePlayhead({ zoomLevel }: { zoomLevel: number }) {
+export function TimelinePlayhead({ zoomLevel, hasScrollbar }: { zoomLevel: number; hasScrollbar: boolean }) {
   const { stage, scrub, move, trim, mark } = useTimeline();
   const { playback, timeline, project } = useEditor();
   const duration = useEditor((editor) => editor.timeline.getTotalDuration());
@@ -70,14 +71,20 @@ export function TimelinePlayhead({ zoomLevel }: { zoomLevel: number }) {
       aria-valuemin={0}
       aria-valuemax={duration}
       aria-valuenow={0}
-      className={`group pointer-events-none absolute inset-y-0 left-0 z-30 w-0.5 bg-primary outline-none`}
+      className={cn(
+        'group pointer-events-none absolute top-0 left-0 z-30 w-0.5 bg-primary outline-none',
+        hasScrollbar ? 'bottom-1.75' : 'bottom-0',
+      )}
       onKeyDown={step}
     >
       <button
         type="button"
         tabIndex={-1}
         aria-label="Drag playhead"
-        className={`-translate-x-1/2 pointer-events-auto absolute top-1 left-1/2 size-3 cursor-col-resize rounded-full border-2 bg-primary ring-ring/50 group-focus-visible:ring-4 ${isSnappedTo ? 'border-primary' : 'border-primary/50'}`}
+        className={cn(
+          '-translate-x-1/2 pointer-events-auto absolute top-1 left-1/2 size-3 cursor-col-resize rounded-full border-2 bg-primary ring-ring/50 group-focus-visible:ring-4',
+          isSnappedTo ? 'border-primary' : 'border-primary/50',
+        )}
         onMouseDown={scrub.onHandleMouseDown}
       />
     </div>

@@ -1,52 +1,13 @@
-import { beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { expect, test } from 'vitest';
 import { Mouse } from '../../../testing/mouse.ts';
-import { picture, read, row, scene } from '../../../testing/timeline.ts';
-import { show } from '../../../testing/view.tsx';
-import { EditorCore } from '../../editor/core.ts';
+import { film, picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
+import { openTimeline } from '../../../testing/timeline-page.tsx';
 import { cancelInteraction } from '../../lib/cancel-registry.ts';
-import type { SceneTracks } from '../../model/project/types.ts';
-import { TimelinePanel } from './timeline-panel.tsx';
-import { useTimelineStore } from './timeline-store.ts';
+import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
 
 const mouse = new Mouse();
 
-/** One second is 50 pixels wide. */
-async function openTimeline(tracks: SceneTracks) {
-  await page.viewport(1280, 600);
-  EditorCore.reset();
-  const editor = EditorCore.getInstance();
-  await editor.project.createNewProject({ name: 'Test' });
-  editor.timeline.updateTracks(tracks);
-  show(
-    <div className="h-120">
-      <TimelinePanel />
-    </div>,
-  );
-  await expect.element(page.getByRole('button', { name: 'A', exact: true })).toBeVisible();
-  const boxOf = (name: string) =>
-    page.getByRole('button', { name, exact: true }).element().getBoundingClientRect();
-  return {
-    editor,
-    clips: () => read(editor.scenes.getActiveScene().tracks).map((line) => line.replace('main:', '')),
-    selected: () => editor.selection.getSelectedElements().map(({ elementId }) => elementId),
-    middleOf: (name: string) => {
-      const { left, top, width, height } = boxOf(name);
-      return { x: left + width / 2, y: top + height / 2 };
-    },
-    /** Just inside: at the edge itself the next clip's handle begins. */
-    rightEdgeOf: (name: string) => {
-      const { right, top, height } = boxOf(name);
-      return { x: right - 3, y: top + height / 2 };
-    },
-  };
-}
-
 const threeClips = () => scene(row('main', picture('A', 0, 5), picture('B', 5, 8), picture('C', 9, 10)));
-
-beforeEach(() => {
-  useTimelineStore.setState({ snappingEnabled: false, rippleEditingEnabled: false });
-});
 
 test('a longer clip pushes on what follows it; one undo takes all back', async () => {
   const { editor, clips, middleOf, rightEdgeOf } = await openTimeline(threeClips());
@@ -59,19 +20,22 @@ test('a longer clip pushes on what follows it; one undo takes all back', async (
   expect(editor.command.canUndo()).toBe(false);
 });
 
-test('Escape during a trim leaves nothing behind', async () => {
+test.each(['trim', 'move'])('Escape during a %s leaves nothing behind', async (gesture) => {
   const { editor, clips, middleOf, rightEdgeOf } = await openTimeline(threeClips());
   await mouse.click(middleOf('A'));
-  await mouse.drag(rightEdgeOf('A'), { x: 50 });
+  await mouse.drag(gesture === 'trim' ? rightEdgeOf('A') : middleOf('A'), { x: 350 });
   expect(cancelInteraction()).toBe(true);
   await mouse.release();
   expect(clips()).toEqual(['A 0–5', 'B 5–8', 'C 9–10']);
   expect([editor.command.canUndo(), editor.timeline.isPreviewActive()]).toEqual([false, false]);
+  expect(cancelInteraction()).toBe(false);
 });
 
 test('a clip dropped into the main track makes room for itself and alone is selected', async () => {
   const { clips, selected, middleOf } = await openTimeline(threeClips());
   await mouse.drag(middleOf('C'), { x: -150 });
+  // Those that give way are shown where they will stand.
+  expect(middleOf('B').x - middleOf('A').x).toBe(50 * 5);
   await mouse.release();
   expect(clips()).toEqual(['A 0–5', 'C 5–6', 'B 6–9']);
   expect(selected()).toEqual(['C']);
@@ -86,4 +50,48 @@ test('clips that are trimmed together never overlap', async () => {
   await mouse.drag(rightEdgeOf('A'), { x: 50 });
   await mouse.release();
   expect(clips()).toEqual(['A 0–5', 'B 5–8', 'C 9–10']);
+});
+
+test('a film and its sound are selected and moved together', async () => {
+  const grouped = { groupId: 'g' };
+  const tracks = scene(row('main', film('film', 0, 4, grouped)), {
+    audio: [soundRow('sounds', { ...sound('sound', 0, 4), ...grouped })],
+  });
+  const { clips, selected, middleOf, at } = await openTimeline(tracks);
+  await mouse.click(at(2));
+  expect(selected()).toEqual(['film', 'sound']);
+  await mouse.drag(middleOf('film'), { x: 100 });
+  await mouse.release();
+  expect(clips()).toEqual(['film 2–6', 'sounds:sound 2–6']);
+});
+
+test('a rubber band selects what it touches; with Shift it adds', async () => {
+  const { selected, at } = await openTimeline(threeClips());
+  await mouse.drag(at(8.5), { x: -50 });
+  await mouse.release();
+  expect(selected()).toEqual(['B']);
+  await mouse.hold('Shift');
+  await mouse.drag(at(8.5), { x: 40 });
+  await mouse.hold(null);
+  await mouse.release();
+  expect(selected()).toEqual(['B', 'C']);
+});
+
+test('a click seeks to the frame under it; a scrub snaps to edges', async () => {
+  const { editor, selected, at, middleOf } = await openTimeline(threeClips());
+  const seconds = () => editor.playback.getCurrentTime() / TICKS_PER_SECOND;
+  await mouse.click(middleOf('A'));
+  await mouse.click(at(8.52));
+  expect(seconds()).toBeCloseTo(8.533, 3);
+  expect(selected()).toEqual([]);
+
+  const { top } = document.querySelector('[aria-label="Timeline ruler"]')?.getBoundingClientRect() ?? {
+    top: 0,
+  };
+  await mouse.click({ x: at(5.06).x, y: top + 5 });
+  expect(seconds()).toBeCloseTo(5.067, 3);
+  await mouse.drag({ x: at(3).x, y: top + 5 }, { x: 103 });
+  expect(seconds()).toBe(5);
+  await mouse.release();
+  expect(editor.playback.getIsScrubbing()).toBe(false);
 });

@@ -1,4 +1,4 @@
-import { type MouseEvent, useState } from 'react';
+import { type MouseEvent, useRef, useState } from 'react';
 import { useGestureView } from '../../lib/gesture-controller.ts';
 import { findElementAtTime } from '../../model/project/tracks.ts';
 import { TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
@@ -23,6 +23,8 @@ interface TracksAreaProps extends Rows {
 export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksAreaProps) {
   const { stage, move, drop, box, seek } = useTimeline();
   const [menuTarget, setMenuTarget] = useState<MenuTarget | null>(null);
+  /** What a click belongs to: the release can be over something else. */
+  const pressed = useRef<MenuTarget | null>(null);
   const selected = useSelectedClips();
   const span = useShownSpan(stage, zoomLevel);
   const dropTargetId = useGestureView(drop, () => drop.dropTarget?.targetElement?.elementId ?? null);
@@ -36,6 +38,7 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
   };
   const onMouseDown = (event: MouseEvent) => {
     const target = findTarget(event);
+    pressed.current = target;
     if (target?.kind === 'clip') {
       move.onElementMouseDown(event, target.clip);
       return;
@@ -44,7 +47,8 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
     seek.onMouseDown(event);
   };
   const onClick = (event: MouseEvent) => {
-    const target = findTarget(event);
+    const target = pressed.current;
+    pressed.current = null;
     if (target?.kind === 'clip') move.onElementClick(event, target.clip);
     else seek.onClick(event);
   };
@@ -56,7 +60,7 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
   return (
     <ScrollArea ref={stage.tracks} className="min-h-0 grow" onScroll={stage.follow}>
       <TimelineMenu target={menuTarget} findTarget={findTarget} onTargetChange={setMenuTarget}>
-        {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the playhead has its own keys */}
+        {/* biome-ignore lint/a11y:  the playhead has its own keys */}
         <div
           className="relative min-h-full overflow-x-clip"
           style={{ width, height: height + TIMELINE_CONTENT_TOP_PADDING_PX }}

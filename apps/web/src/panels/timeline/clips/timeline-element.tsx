@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { cn } from '../../../lib/cn.ts';
 import { useGestureView } from '../../../lib/gesture-controller.ts';
-import { canElementBeHidden } from '../../../model/elements/kinds.ts';
+import { canElementBeHidden, hasElementEffects } from '../../../model/elements/kinds.ts';
 import type { TrackElement } from '../../../model/elements/types.ts';
 import { getTrackTypeForElementType } from '../../../model/project/tracks.ts';
 import { getExpandedRows, getExpansionHeight } from '../../../model/timeline/lanes.ts';
@@ -10,6 +10,7 @@ import { getTrackHeight } from '../../../model/timeline/rows.ts';
 import { CLIP_INSET_PX, spanStyle } from '../css.ts';
 import { useTimeline } from '../timeline-context.ts';
 import { AudioVolumeLine } from './audio-volume-line.tsx';
+import { ClipEffectsBadge } from './clip-effects-badge.tsx';
 import { TimelineElementContent } from './element-content.tsx';
 import { ElementResizeHandle } from './element-resize-handle.tsx';
 import { KeyframeIndicators, KeyframeLanes } from './keyframes.tsx';
@@ -45,6 +46,7 @@ export const TimelineElement = memo((props: TimelineElementProps) => {
   const isFaint = isDropTarget || (canElementBeHidden(element) && element.hidden);
   const height = getTrackHeight({ type });
   const lanesHeight = isExpanded ? getExpansionHeight({ rows: getExpandedRows(element) }) : 0;
+  const hasEffects = hasElementEffects({ element }) && !isCrowded;
   const place = { translate, height: lanesHeight ? height + lanesHeight : '100%' };
   return (
     <>
@@ -62,17 +64,19 @@ export const TimelineElement = memo((props: TimelineElementProps) => {
               'absolute inset-x-0 top-0 rounded-[inherit]',
               getTimelineElementClassName({ type }),
               isFaint && 'opacity-50',
+              hasEffects && 'indent-4.5',
             ),
             style: { height },
             isPlain: isCrowded,
           }}
         />
       </button>
-      {(isSelected || lanesHeight > 0 || element.type === 'audio') && (
+      {(isSelected || lanesHeight > 0 || hasEffects || element.type === 'audio') && (
         <div
           className="group/clip @container pointer-events-none absolute top-0"
           style={{ ...spanStyle(startTime, element.duration), ...place }}
         >
+          {hasEffects && <ClipEffectsBadge clip={clip} elementType={element.type} />}
           {element.type === 'audio' && <AudioVolumeLine element={element} trackId={trackId} />}
           {isSelected && (
             <>

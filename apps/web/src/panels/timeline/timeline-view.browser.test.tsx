@@ -1,0 +1,135 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { asset } from '../../../testing/editor.ts';
+import { Mouse, nextFrame } from '../../../testing/mouse.ts';
+import { picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
+import { openTimeline } from '../../../testing/timeline-page.tsx';
+import type { OverlayTrack } from '../../model/project/types.ts';
+import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
+import type { TimelineDragData } from '../../model/timeline/drag-source.ts';
+
+const mouse = new Mouse();
+
+const manyClips = (count: number) =>
+  scene(row('main', ...Array.from({ length: count }, (_, at) => picture(`${at}`, at * 4, at * 4 + 4))));
+
+const playhead = () => page.getByRole('slider', { name: 'Timeline playhead' });
+const leftOf = (element: Element) => element.getBoundingClientRect().left;
+
+async function turnWheel(times: number, options: WheelEventInit) {
+  const target = document.elementFromPoint(700, 300);
+  const event = () => new WheelEvent('wheel', { bubbles: true, cancelable: true, ...options });
+  for (let turn = 0; turn < times; turn++) expect(target?.dispatchEvent(event())).toBe(false);
+  await nextFrame();
+}
+
+test('a zoom keeps the playhead in its place, and one frame zooms once', async () => {
+  const { editor } = await openTimeline(manyClips(100));
+  editor.playback.seek({ time: 8 * TICKS_PER_SECOND });
+  const before = leftOf(playhead().element());
+  await turnWheel(10, { ctrlKey: true, deltaY: -120 });
+  const { zoomLevel } = editor.project.getTimelineViewState();
+  expect(zoomLevel).toBeCloseTo(Math.exp(0.1), 6);
+  expect(leftOf(playhead().element())).toBeCloseTo(before, -0.5);
+});
+
+test('only the clips in view are in the page, wherever one scrolls', async () => {
+  const { button } = await openTimeline(manyClips(1000));
+  await expect.element(button('0')).toBeVisible();
+  expect(document.querySelectorAll('[data-track-id="main"] > button').length).toBeLessThan(20);
+  await turnWheel(50, { shiftKey: true, deltaY: 1000 });
+  // 50 steps of at most 40 pixels
+  await expect.element(button('10')).toBeVisible();
+  await expect.element(button('0')).not.toBeInTheDocument();
+  const track = document.querySelector('[data-track-id="main"]');
+  expect(leftOf(button('12').element()) - leftOf(track as Element)).toBeCloseTo(48 * 50 + 1.5, 0);
+});
+
+test('the arrow keys move the focused playhead by frames, within the timeline', async () => {
+  const { editor } = await openTimeline(manyClips(1));
+  const press = (key: string) =>
+    playhead()
+      .element()
+      .dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
+  press('ArrowRight');
+  press('ArrowRight');
+  expect(editor.playback.getCurrentTime()).toBe(8000);
+  for (let step = 0; step < 3; step++) press('ArrowLeft');
+  expect(editor.playback.getCurrentTime()).toBe(0);
+});
+
+test('a marker is dragged to another time, and a click on it seeks there', async () => {
+  const { editor, at } = await openTimeline(manyClips(3));
+  await editor.scenes.toggleBookmark({ time: 3 * TICKS_PER_SECOND });
+  const { top } = page.getByRole('button', { name: '3.0초 마커' }).element().getBoundingClientRect();
+  await mouse.drag({ x: at(3).x, y: top + 6 }, { x: 100 });
+  await mouse.release();
+  expect(editor.scenes.getActiveScene().bookmarks).toEqual([{ time: 5 * TICKS_PER_SECOND }]);
+  await mouse.click({ x: at(5).x, y: top + 6 });
+  expect(editor.playback.getCurrentTime()).toBe(5 * TICKS_PER_SECOND);
+});
+
+test('a clip is as loud as its line is dragged, and one undo takes it back', async () => {
+  const { editor, button } = await openTimeline(
+    scene(row('main', picture('A', 0, 2)), { audio: [soundRow('sounds', sound('sound', 0, 8))] }),
+  );
+  const volume = () => editor.scenes.getActiveScene().tracks.audio[0]?.elements[0]?.params.volume;
+  const line = page.getByTitle('끌어서 클립 볼륨 조절').element().getBoundingClientRect();
+  await mouse.drag({ x: line.left + 50, y: line.top + 7 }, { y: -40 });
+  expect(volume()).toBeUndefined();
+  await expect.element(page.getByText('20.0 dB')).toBeVisible();
+  await mouse.release();
+  expect(volume()).toBe(20);
+  await expect.element(button('sound')).toBeVisible();
+  editor.command.undo();
+  expect(volume()).toBeUndefined();
+});
+
+/** Drags are the browser's own: what the panel sees of one are its events. */
+function dropAsset(data: TimelineDragData, place: { x: number; y: number }, end: () => void) {
+  const target = page.getByRole('region', { name: 'Timeline' }).element();
+  const dataTransfer = new DataTransfer();
+  for (const type of ['dragenter', 'dragover', 'drop']) {
+    const { x: clientX, y: clientY } = place;
+    target.dispatchEvent(
+      new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer, clientX, clientY }),
+    );
+  }
+  end();
+  return data;
+}
+
+test('an asset lands on the row under the pointer, or opens one where it does not fit', async () => {
+  const photo = asset({ id: 'photo', name: 'photo.png', type: 'image', url: 'data:,' });
+  const above = row('above', picture('P', 0, 2)) as OverlayTrack;
+  const tracks = scene(row('main', picture('A', 0, 5)), { overlay: [above] });
+  const { editor, clips, at } = await openTimeline(tracks, [photo]);
+  const { dragSource } = editor.timeline;
+  const dragData = { type: 'media', id: 'photo', name: 'photo.png', mediaType: 'image' } as const;
+  const drop = (place: { x: number; y: number }) => {
+    dragSource.begin({ dataTransfer: new DataTransfer(), dragData });
+    dropAsset(dragData, place, () => dragSource.end());
+  };
+  const added = () => clips().map((line) => line.replace(/[\w-]{36}/g, 'new'));
+
+  drop(at(4, { below: -70 }));
+  expect(added()).toEqual(['above:P 0–2', 'above:new 4–9', 'A 0–5']);
+  drop(at(3, { below: -10 }));
+  expect(added()).toEqual(['above:P 0–2', 'above:new 4–9', 'new:new 3–8', 'A 0–5']);
+  editor.command.undo();
+  expect(added()).toEqual(['above:P 0–2', 'above:new 4–9', 'A 0–5']);
+});
+
+test('the menu of a clip groups the selected ones; a later click selects them together', async () => {
+  const { editor, selected, middleOf } = await openTimeline(manyClips(3));
+  await mouse.click(middleOf('0'));
+  await mouse.hold('Shift');
+  await mouse.click(middleOf('1'));
+  await mouse.hold(null);
+  await mouse.click(middleOf('1'), 'right');
+  await page.getByRole('menuitem', { name: '그룹으로 묶기 (2개)' }).click();
+  editor.selection.clearSelection();
+  await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull());
+  await mouse.click(middleOf('1'));
+  expect(selected()).toEqual(['1', '0']);
+});
