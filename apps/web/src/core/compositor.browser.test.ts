@@ -102,6 +102,13 @@ async function expectSameOnBoth(scene: Scene, { tolerance = 3, odd = 0 } = {}): 
   const [gpu, canvas] = [show(compositors.gpu, scene), show(compositors.canvas, scene)];
   expect(oddShare(gpu.data, canvas.data, tolerance)).toBeLessThanOrEqual(odd);
   expect(oddShare(gpu.data, await capture(scene), 2)).toBe(0);
+  const { below } = scene.textures;
+  if (!below) return;
+  // The same as a film picture: then only what lies above it is fetched.
+  const { width, height } = below;
+  const data = new Uint8Array(pixelsOf(below, below).data);
+  compositors.gpu.upload({ id: 'below', source: { data, width, height }, width, height });
+  expect(oddShare(gpu.data, await capture(scene), 2)).toBe(0);
 }
 
 const SMALL: Size = { width: 16, height: 16 };

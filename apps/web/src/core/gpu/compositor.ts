@@ -1,17 +1,46 @@
-import type { Capture, Compositor, FrameTime, Pixels, Size, TextureUpload } from '../compositor-types.ts';
+import type {
+  Box,
+  Capture,
+  Compositor,
+  FrameTime,
+  Pixels,
+  Size,
+  TextureUpload,
+} from '../compositor-types.ts';
 import { canJoinFilm, frameFromBytes, isOpaque } from '../film-frame.ts';
 import type { FrameDescriptor } from '../frame.ts';
+import type { PlannedDrawing } from '../frame-plan.ts';
 import { GpuDevice } from './device.ts';
-import { FramePainter } from './painter.ts';
+import { FramePainter, isPlainCopy } from './painter.ts';
 import { type Target, targetOf } from './targets.ts';
 import { TextureStore } from './textures.ts';
-import { AS_BYTES, fastestTransfer, pixelsOf, type Transfer } from './transfer.ts';
+import { AS_BYTES, fastestTransfer, giveBack, pixelsOf, type Transfer } from './transfer.ts';
 
 /** All that goes with a GPU context when it is lost. */
 function createStage(gl: WebGL2RenderingContext) {
   const device = new GpuDevice(gl);
   const textures = new TextureStore(device);
   return { device, textures, painter: new FramePainter(device, textures) };
+}
+
+/** A frame on its way to an encoder. */
+interface DrawnFrame {
+  readonly target: Target;
+  /** A film picture that fills the frame, as the bytes it came in: only what lies above it has to be fetched. */
+  readonly below: Pixels | null;
+  readonly box: Box;
+}
+
+function boxAround(drawings: readonly PlannedDrawing[]): Box {
+  if (drawings.length === 0) return { x: 0, y: 0, width: 0, height: 0 };
+  const x = Math.min(...drawings.map(({ boxLeft }) => boxLeft));
+  const y = Math.min(...drawings.map(({ boxTop }) => boxTop));
+  return {
+    x,
+    y,
+    width: Math.max(...drawings.map(({ boxLeft, boxWidth }) => boxLeft + boxWidth)) - x,
+    height: Math.max(...drawings.map(({ boxTop, boxHeight }) => boxTop + boxHeight)) - y,
+  };
 }
 
 export class GpuCompositor implements Compositor {
@@ -84,27 +113,41 @@ export class GpuCompositor implements Compositor {
       const captured = new VideoFrame(this.canvas, { ...time });
       return () => captured;
     }
-    const target = frame && this.#drawBeside(frame);
+    const drawn = frame && this.#drawBeside(frame);
     return () => {
-      if (target) this.#read(target);
+      if (drawn) this.#read(drawn);
       return frameFromBytes(this.#captured.data, this.#captured, time);
     };
   }
 
   /** The page goes on showing its own frame; this one has its first row on top. */
-  #drawBeside(frame: FrameDescriptor): Target {
-    this.#target = targetOf(this.#gl, this.#target, frame.width, frame.height);
-    this.#stage.painter.paint(frame, this.#target);
+  #drawBeside(frame: FrameDescriptor): DrawnFrame {
+    const target = targetOf(this.#gl, this.#target, frame.width, frame.height);
+    this.#target = target;
+    const [lowest, ...others] = this.#stage.painter.paint(frame, target);
     this.#gl.flush();
-    return this.#target;
+    const film =
+      lowest && isPlainCopy(lowest) && this.#stage.textures.takeBytes(lowest.item.textureId, frame);
+    return film
+      ? { target, below: film, box: boxAround(others) }
+      : { target, below: null, box: { x: 0, y: 0, ...frame } };
   }
 
-  #read({ framebuffer, width, height }: Target): void {
+  #read({ target, below, box }: DrawnFrame): void {
     const gl = this.#gl;
-    if (this.#captured.width !== width || this.#captured.height !== height)
+    const { width, height } = target;
+    if (below) {
+      giveBack(this.#captured);
+      this.#captured = below;
+    } else if (this.#captured.width !== width || this.#captured.height !== height)
       this.#captured = { width, height, data: new Uint8Array(width * height * 4) };
-    gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
-    gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, this.#captured.data);
+    if (box.width === 0) return;
+    gl.bindFramebuffer(gl.FRAMEBUFFER, target.framebuffer);
+    gl.pixelStorei(gl.PACK_ROW_LENGTH, width);
+    gl.pixelStorei(gl.PACK_SKIP_PIXELS, box.x);
+    gl.pixelStorei(gl.PACK_SKIP_ROWS, box.y);
+    gl.readPixels(box.x, box.y, box.width, box.height, gl.RGBA, gl.UNSIGNED_BYTE, this.#captured.data);
+    for (const name of [gl.PACK_ROW_LENGTH, gl.PACK_SKIP_PIXELS, gl.PACK_SKIP_ROWS]) gl.pixelStorei(name, 0);
     // Reading from a GPU that was lost meanwhile leaves the bytes as they were.
     this.#failWhenLost();
   }

@@ -10,8 +10,13 @@ const isLayer = (drawing: PlannedDrawing): drawing is PlannedDrawing<LayerItem> 
   drawing.item.type === 'layer';
 
 /** Every pixel of the target is one of the texture, the same way up. */
-const isPlainCopy = (drawing: PlannedDrawing) =>
-  drawing.covers && drawing.exact && !drawing.picture && drawing.acrossX > 0 && drawing.downY > 0;
+export const isPlainCopy = (drawing: PlannedDrawing): drawing is PlannedDrawing<LayerItem> =>
+  isLayer(drawing) &&
+  drawing.covers !== 0 &&
+  drawing.exact !== 0 &&
+  !drawing.picture &&
+  drawing.acrossX > 0 &&
+  drawing.downY > 0;
 
 /** How the GPU mixes a layer by itself; null when it has to read what lies below. */
 function fixedMixing({ blendMode }: LayerItem, { clear }: FrameDescriptor): Mixing | null {
@@ -53,14 +58,15 @@ export class FramePainter {
     this.#belowPrepared = new PreparedPicture(device);
   }
 
-  /** Draws onto the target; without one onto the page's canvas, whose rows count from the bottom. */
-  paint(frame: FrameDescriptor, target: Target | null): void {
+  /** Draws onto the target; without one onto the page's canvas, whose rows count from the bottom. Tells what it drew. */
+  paint(frame: FrameDescriptor, target: Target | null): readonly PlannedDrawing[] {
     const drawings = planFrame(frame, (id) => this.#textures.get(id));
     if (!drawings[0]?.covers) this.#clear(frame, target);
     for (const drawing of drawings) {
       if (isLayer(drawing)) this.#paintLayer(drawing, frame, target);
       else this.#paintSceneEffect(drawing, frame, target);
     }
+    return drawings;
   }
 
   #clear({ clear }: FrameDescriptor, target: Target | null): void {

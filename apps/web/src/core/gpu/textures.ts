@@ -1,5 +1,5 @@
 import { createCanvasSurface } from '../../lib/canvas-surface.ts';
-import type { Box, Size, TextureUpload } from '../compositor-types.ts';
+import type { Box, Pixels, Size, TextureUpload } from '../compositor-types.ts';
 import { isOpaque } from '../film-frame.ts';
 import { type TextureFacts, WHOLE } from '../frame-plan.ts';
 import type { GpuDevice } from './device.ts';
@@ -12,6 +12,8 @@ export interface Texture extends TextureFacts {
   readonly prepared: PreparedPicture;
   /** Tells apart what the texture has held. */
   readonly version: number;
+  /** What a film picture was uploaded from, until someone takes it. */
+  bytes: Pixels | null;
 }
 
 const partOf = (box: Box, { width, height }: Size): TextureFacts['part'] => ({
@@ -58,24 +60,34 @@ export class TextureStore {
     gl.bindTexture(gl.TEXTURE_2D, target.texture);
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, !isBytes);
     const place = [gl.TEXTURE_2D, 0, 0, 0, size.width, size.height, gl.RGBA, gl.UNSIGNED_BYTE] as const;
-    if (isBytes) {
-      gl.texSubImage2D(...place, source.data);
-      giveBack(source);
-    } else gl.texSubImage2D(...place, inSize(source, size));
+    if (isBytes) gl.texSubImage2D(...place, source.data);
+    else gl.texSubImage2D(...place, inSize(source, size));
+    if (old?.bytes) giveBack(old.bytes);
     this.#textures.set(id, {
       target,
       width: size.width,
       height: size.height,
       prepared: old?.prepared ?? new PreparedPicture(this.#device),
       version: ++this.#uploads,
+      bytes: isBytes ? source : null,
       part: box ? partOf(box, { width, height }) : WHOLE,
       opaque: isBytes || (source instanceof VideoFrame && isOpaque(source)),
     });
   }
 
+  /** The bytes of a film picture of exactly this size, for the caller to keep. */
+  takeBytes(id: string, { width, height }: Size): Pixels | null {
+    const texture = this.get(id);
+    const { bytes } = texture;
+    if (bytes?.width !== width || bytes.height !== height) return null;
+    texture.bytes = null;
+    return bytes;
+  }
+
   release(id: string): void {
     const texture = this.#textures.get(id);
     if (!texture) return;
+    if (texture.bytes) giveBack(texture.bytes);
     texture.prepared.delete();
     deleteTarget(this.#device.gl, texture.target);
     this.#textures.delete(id);
