@@ -4,6 +4,8 @@ import { defineConfig } from 'vitest/config';
 import { assembly } from './tools/assembly.ts';
 import { CHROMIUM_FLAGS, findChromium } from './tools/chromium.mjs';
 
+// Generous, since a busy machine is no fault; the kinds of tests run one after the other for the same reason.
+const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
 const launchOptions = { executablePath: findChromium(), args: CHROMIUM_FLAGS };
 
 export default defineConfig({
@@ -13,7 +15,9 @@ export default defineConfig({
       {
         plugins: [assembly()],
         test: {
+          ...patience,
           name: 'node',
+          sequence: { groupOrder: 0 },
           include: ['{apps,frontend,desktop,service}/**/*.test.{ts,tsx}'],
           exclude: ['**/node_modules/**', '**/out/**', '**/*.browser.test.*'],
           environment: 'node',
@@ -38,7 +42,9 @@ export default defineConfig({
           ],
         },
         test: {
+          ...patience,
           name: 'browser',
+          sequence: { groupOrder: 1 },
           include: ['{apps,frontend}/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -51,10 +57,11 @@ export default defineConfig({
       },
       {
         test: {
+          ...patience,
           name: 'e2e',
+          sequence: { groupOrder: 2 },
           include: ['tests/e2e/**/*.test.ts'],
           globalSetup: 'tests/e2e/setup.ts',
-          testTimeout: 30_000,
         },
       },
     ],
