@@ -4,7 +4,7 @@ import type { ElementRef, ElementType } from '../../model/elements/types.ts';
 import { getTrackTypeForElementType } from '../../model/project/tracks.ts';
 import { roundFrameTime } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
-import { computeDropTarget, type DropTarget } from '../../model/timeline/drop-target.ts';
+import { computeDropTarget, type DropTarget, getDropLineY } from '../../model/timeline/drop-target.ts';
 import { BASE_TIMELINE_PIXELS_PER_SECOND } from '../../model/timeline/geometry.ts';
 import {
   buildMoveGroup,
@@ -14,11 +14,7 @@ import {
   planElementMove,
   snapGroupEdges,
 } from '../../model/timeline/move.ts';
-import {
-  getCumulativeHeightBefore,
-  getTrackHeight,
-  getTrackPlacementById,
-} from '../../model/timeline/rows.ts';
+import { getTrackHeight, layOutRows } from '../../model/timeline/rows.ts';
 import type { TimelineSnapPoint } from '../../model/timeline/snapping.ts';
 import { handleElementClick, isElementSelected, isSameElement, withGroup } from './element-selection.ts';
 import type { TimelineInputs } from './inputs.ts';
@@ -44,7 +40,6 @@ interface Drag {
 
 /** What the release would do, and what is shown of it. */
 interface Place {
-  readonly anchorStart: MediaTime;
   readonly pointerX: number;
   readonly snapPoint: TimelineSnapPoint | null;
   readonly plan: GroupMovePlan | null;
@@ -68,10 +63,6 @@ export class ElementInteractionController extends GestureController<TimelineInpu
 
   get #place(): Place | null {
     return this.state.kind === 'dragging' ? this.state.place : null;
-  }
-
-  get isDragging(): boolean {
-    return this.state.kind === 'dragging';
   }
 
   get pointerX(): number | null {
@@ -208,7 +199,6 @@ export class ElementInteractionController extends GestureController<TimelineInpu
       ({ elementId, timeOffset }) => [elementId, anchorStart + timeOffset] as const,
     );
     return {
-      anchorStart,
       pointerX: pointer.clientX,
       snapPoint,
       plan,
@@ -224,17 +214,19 @@ export class ElementInteractionController extends GestureController<TimelineInpu
     return Math.abs(clientY - origin.clientY) < half ? origin.clientY : clientY;
   }
 
-  #getRowOffsets(group: MoveGroup, plan: GroupMovePlan | null, target: DropTarget | null) {
+  /** A clip is drawn on the row where it will land; one that opens a row, at the insertion line. */
+  #getRowOffsets({ anchor, members }: MoveGroup, plan: GroupMovePlan | null, dropTarget: DropTarget | null) {
     const { editor, getExtraHeight } = this.inputs.current;
-    const { tracks } = editor.scenes.getActiveScene();
-    const topOf = (trackIndex: number) => getCumulativeHeightBefore({ tracks, getExtraHeight, trackIndex });
-    const toNewRow = target ? topOf(target.trackIndex) - topOf(group.anchor.displayIndex) : 0;
+    const rows = { tracks: editor.scenes.getActiveScene().tracks, getExtraHeight };
+    const tops = new Map(layOutRows(rows).map(({ track, top }) => [track.id, top]));
+    const topOf = (trackId: string) => tops.get(trackId) ?? 0;
+    const toNewRow = dropTarget ? getDropLineY({ ...rows, dropTarget }) - topOf(anchor.trackId) : 0;
     const targets = new Map(plan?.moves.map(({ elementId, targetTrackId }) => [elementId, targetTrackId]));
     return new Map(
-      group.members.map(({ elementId, displayIndex }) => {
-        const trackId = targets.get(elementId) ?? '';
-        const row = getTrackPlacementById({ tracks, trackId });
-        return [elementId, row ? topOf(row.displayIndex) - topOf(displayIndex) : toNewRow];
+      members.map(({ elementId, trackId }) => {
+        const target = targets.get(elementId);
+        const isThere = target !== undefined && tops.has(target);
+        return [elementId, isThere ? topOf(target) - topOf(trackId) : toNewRow];
       }),
     );
   }

@@ -4,6 +4,7 @@ import { useShiftKey } from '../../lib/use-shift-key.ts';
 import type { TimelineTrack } from '../../model/project/types.ts';
 import { timelineTimeToPixels } from '../../model/timeline/geometry.ts';
 import { computeTrackExpansionHeight } from '../../model/timeline/lanes.ts';
+import { TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
 import { getTotalTracksHeight, layOutRows } from '../../model/timeline/rows.ts';
 import { getTimelinePaddingPx, getTimelineZoomMin } from '../../model/timeline/zoom.ts';
 import { TimelineSelectionBox } from './box-selection.tsx';
@@ -44,7 +45,7 @@ export function TimelinePanel() {
     return {
       scene,
       rows: scene ? layOutRows(scene) : [],
-      height: scene ? getTotalTracksHeight(scene) : 0,
+      height: TIMELINE_CONTENT_TOP_PADDING_PX + (scene ? getTotalTracksHeight(scene) : 0),
     };
   }, [tracks, expandedElementIds]);
   useInitialScrollBottom(stage, size !== null && height > size.height);

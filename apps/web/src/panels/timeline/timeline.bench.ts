@@ -12,7 +12,7 @@ const FRAME_LIMIT_MS = 17;
 const HANDS = {
   Play: () => {},
   Drag: (frame: number) => {
-    const move = { clientX: 400 + 4 * frame, clientY: 330 + (frame % 40), bubbles: true };
+    const move = { clientX: 400 + 4 * frame, clientY: 300 + frame, bubbles: true };
     document.dispatchEvent(new MouseEvent('mousemove', move));
   },
   Zoom: (frame: number) => {
@@ -58,7 +58,7 @@ it(`${CLIPS} clips at 60 frames a second`, () =>
     await measure(page, 'Play');
     await page.keyboard.press('Space');
 
-    await page.mouse.move(400, 330);
+    await page.getByRole('button', { name: 'main 2', exact: true }).hover();
     await page.mouse.down();
     await measure(page, 'Drag');
     await page.keyboard.press('Escape');

@@ -60,10 +60,10 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
   return (
     <ScrollArea ref={stage.tracks} className="min-h-0 grow" onScroll={stage.follow}>
       <TimelineMenu target={menuTarget} findTarget={findTarget} onTargetChange={setMenuTarget}>
-        {/* biome-ignore lint/a11y:  the playhead has its own keys */}
+        {/* biome-ignore lint/a11y: the playhead has its own keys */}
         <div
           className="relative min-h-full overflow-x-clip"
-          style={{ width, height: height + TIMELINE_CONTENT_TOP_PADDING_PX }}
+          style={{ width, height }}
           onMouseDown={onMouseDown}
           onClick={onClick}
         >

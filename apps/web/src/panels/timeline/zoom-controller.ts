@@ -7,6 +7,7 @@ import {
   TIMELINE_HORIZONTAL_WHEEL_STEP_PX,
   TIMELINE_ZOOM_ANCHOR_PLAYHEAD_THRESHOLD,
   TIMELINE_ZOOM_MAX,
+  TIMELINE_ZOOM_MIN,
   zoomToSlider,
 } from '../../model/timeline/zoom.ts';
 import { saveView, type TimelineInputs } from './inputs.ts';
@@ -43,7 +44,7 @@ export class ZoomController extends GestureController<ZoomInputs, never> {
   constructor(inputs: Holder<ZoomInputs>) {
     super(inputs);
     const { zoomLevel, scrollLeft } = inputs.current.editor.project.getTimelineViewState();
-    this.#zoomLevel = this.#limit(zoomLevel);
+    this.#zoomLevel = clamp({ value: zoomLevel, min: TIMELINE_ZOOM_MIN, max: TIMELINE_ZOOM_MAX });
     this.#fitted = { zoomLevel: this.#zoomLevel, scrollLeft };
   }
 
@@ -159,8 +160,10 @@ export function useTimelineZoom(
   // biome-ignore lint/correctness/useExhaustiveDependencies: the zoom is what the offset is fitted to
   useLayoutEffect(() => zoom.fitScroll(), [zoom, zoomLevel]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a shorter scene has a higher minimum
-  useEffect(() => zoom.setZoomLevel((current) => current), [zoom, minZoom]);
+  // A shorter scene and a wider panel have a higher minimum.
+  useEffect(() => {
+    if (isMeasured) zoom.setZoomLevel((current) => Math.max(current, minZoom));
+  }, [zoom, minZoom, isMeasured]);
 
   useLayoutEffect(() => {
     if (!isMeasured) return;

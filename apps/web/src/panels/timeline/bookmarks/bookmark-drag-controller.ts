@@ -34,10 +34,6 @@ export class BookmarkDragController extends GestureController<TimelineInputs, St
     return false;
   }
 
-  get isDragging(): boolean {
-    return this.state.kind === 'dragging';
-  }
-
   get pointerX(): number | null {
     return this.state.kind === 'dragging' ? this.state.pointerX : null;
   }

@@ -33,7 +33,7 @@ export function VisualMediaElementContent({ element, look }: ContentProps<VideoE
   return (
     <Band
       look={look}
-      className={NAMED}
+      className={cn(NAMED, 'text-white/90 [text-shadow:0_0_3px_rgb(0_0_0/0.8)]')}
       text={asset.name}
       style={{
         // The shade behind the name, over the picture in tiles.

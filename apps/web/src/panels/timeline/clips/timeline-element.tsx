@@ -54,7 +54,7 @@ export const TimelineElement = memo((props: TimelineElementProps) => {
         type="button"
         tabIndex={-1}
         aria-label={element.name}
-        className={cn('absolute top-0 rounded-sm bg-muted text-left', isSelected && SELECTED)}
+        className={cn('absolute top-0 rounded-sm bg-muted text-left outline-none', isSelected && SELECTED)}
         style={{ ...spanStyle(startTime, element.duration, CLIP_INSET_PX), ...place }}
       >
         <TimelineElementContent
