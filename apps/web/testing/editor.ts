@@ -116,7 +116,7 @@ export function makeTestEditor() {
   const stored = makeTestStorage();
   const clock = makeTestClock();
   const notices: Notice[] = [];
-  const editor = new EditorCore({
+  const services: EditorServices = {
     storage: stored.storage,
     clock,
     videoCache: { clearAll: () => {}, clearVideo: () => {} },
@@ -126,9 +126,10 @@ export function makeTestEditor() {
     showError: (notice) => {
       notices.push(notice);
     },
-  });
+  };
+  const editor = new EditorCore(services);
   editor.audio.dispose(); // there are no loudspeakers here
-  return { editor, stored, clock, notices };
+  return { editor, services, stored, clock, notices };
 }
 
 /** An editor with an open project whose main track holds these clips. */

@@ -26,9 +26,17 @@ export class Observable {
     else this.tell();
   }
 
-  /** Calls the listeners now. */
+  /** Calls the listeners now. One that fails must not keep the others from hearing: an edit would stay unsaved. */
   tell(): void {
-    for (const listener of this.#listeners) listener();
+    for (const listener of this.#listeners) {
+      try {
+        listener();
+      } catch (error) {
+        queueMicrotask(() => {
+          throw error;
+        });
+      }
+    }
   }
 }
 
@@ -43,14 +51,11 @@ export function together<Result>(change: () => Result): Result {
   try {
     return change();
   } finally {
-    try {
-      // A listener may change something in turn: that joins the end of the same round.
-      for (const observable of told) {
-        told.delete(observable);
-        observable.tell();
-      }
-    } finally {
-      waiting = null;
+    // A listener may change something in turn: that joins the end of the same round.
+    for (const observable of told) {
+      told.delete(observable);
+      observable.tell();
     }
+    waiting = null;
   }
 }

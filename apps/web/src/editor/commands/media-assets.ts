@@ -34,7 +34,7 @@ export class AddMediaAssetCommand extends Command<{ projectId: string; asset: Om
     const fps = editor.project.getActiveOrNull()?.settings.fps;
     const raised = editor.project.ratchetFpsForImportedMedia({ importedAssets: [this.#asset] });
     editor.media.store({ projectId, asset: this.#asset }).then((isStored) => {
-      if (!isStored && fps && raised) lowerFps(editor, { from: raised, to: fps });
+      if (!isStored && fps && raised) lowerFps(editor, { projectId, from: raised, to: fps });
     });
     return {};
   }
@@ -50,11 +50,12 @@ export class AddMediaAssetCommand extends Command<{ projectId: string; asset: Om
 }
 
 /** Takes back the rate that a lost film asked for, unless someone has changed it or another film needs it. */
-function lowerFps(editor: Editor, { from, to }: { from: FrameRate; to: FrameRate }): void {
-  const current = editor.project.getActiveOrNull()?.settings.fps;
+function lowerFps(editor: Editor, input: { projectId: string; from: FrameRate; to: FrameRate }): void {
+  const { projectId, from, to } = input;
+  const project = editor.project.getActiveOrNull();
+  if (project?.metadata.id !== projectId || !frameRatesEqual({ a: project.settings.fps, b: from })) return;
   const needed = getHighestImportedVideoFps({ mediaAssets: editor.media.getAssets() }) ?? 0;
-  if (!current || !frameRatesEqual({ a: current, b: from }) || needed >= frameRateToFloat(from)) return;
-  new UpdateProjectSettingsCommand({ fps: to }).execute(editor);
+  if (needed < frameRateToFloat(from)) new UpdateProjectSettingsCommand({ fps: to }).execute(editor);
 }
 
 /** Removes an imported file, and the clips of the open scene that show it. */

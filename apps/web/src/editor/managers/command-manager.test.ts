@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { clip, editorWith, seconds, spansOf } from '../../../testing/editor.ts';
 import { buildTextElement } from '../../model/elements/builders.ts';
 import { BatchCommand, Command, type CommandResult } from '../command.ts';
@@ -135,6 +135,30 @@ describe('the history', () => {
     expect(scenes.getActiveScene().tracks).toBe(tracks);
     expect(command.canUndo()).toBe(false);
   });
+
+  it('refuses a fraction of a tick, which no project could be stored with', async () => {
+    const { editor } = await editorWith(clip('a', { from: 0, to: 2 }));
+    const { timeline, command, scenes } = editor;
+    const { tracks } = scenes.getActiveScene();
+    const update = { trackId: tracks.main.id, elementId: 'a', patch: { startTime: 0.5 } };
+    expect(() => timeline.updateElements({ updates: [update] })).toThrow('expected an integer tick count');
+    expect(scenes.getActiveScene().tracks).toBe(tracks);
+    expect(command.canUndo()).toBe(false);
+  });
+});
+
+it('stores an edit although a panel fails to follow it', async () => {
+  const { editor } = await editorWith();
+  await editor.save.flush();
+  const report = vi.spyOn(globalThis, 'queueMicrotask').mockImplementation(() => {});
+  const { save, timeline } = editor;
+  timeline.subscribe(() => {
+    throw new Error('panel');
+  });
+  timeline.insertElement(text());
+  expect(save.getIsDirty()).toBe(true);
+  expect(report).toHaveBeenCalledOnce();
+  report.mockRestore();
 });
 
 describe('ripple editing', () => {

@@ -40,6 +40,19 @@ describe('opening', () => {
     expect(project.getActive().scenes[0]?.id).toBe(old.scenes[0]?.id);
   });
 
+  it('stores what is edited while its media are still being read', async () => {
+    const { project, stored, editor, ids } = await editorWithProjects(projectNamed('Slow'));
+    const gate = makeGate();
+    vi.spyOn(stored.storage, 'loadAllMediaAssets').mockReturnValue(gate.opened.then(() => []));
+    const loading = project.loadProject({ id: ids[0] ?? '' });
+    await vi.waitFor(() => editor.scenes.getActiveScene());
+    expect(editor.save.getIsDirty()).toBe(false);
+    await editor.scenes.toggleBookmark({ time: 0 });
+    expect(editor.save.getIsDirty()).toBe(true);
+    gate.open();
+    await loading;
+  });
+
   it('is overtaken by a later opening or closing, whatever finishes first', async () => {
     const [slow, fast] = [projectNamed('Slow'), projectNamed('Fast')];
     const { project, stored, editor } = await editorWithProjects(slow, fast);
@@ -88,6 +101,32 @@ describe('the list of projects', () => {
     );
     const names = ['Trip', '(1) Trip', 'Walk', '(2)Walk'];
     expect(nameCopies({ projects, names })).toEqual(['(4) Trip', '(5) Trip', '(1) Walk', '(1) (2)Walk']);
+  });
+
+  it('keeps a project that is created while the list is being read', async () => {
+    const old = projectNamed('Old');
+    const { editor, stored } = makeTestEditor();
+    stored.projects.set(old.metadata.id, old);
+    const { loadAllProjectsMetadata } = stored.storage;
+    const gate = makeGate();
+    vi.spyOn(stored.storage, 'loadAllProjectsMetadata').mockImplementationOnce(async () => {
+      const read = await loadAllProjectsMetadata();
+      await gate.opened;
+      return read;
+    });
+    const loading = editor.project.loadAllProjects();
+    await editor.project.createNewProject({ name: 'New' });
+    gate.open();
+    await loading;
+    expect(editor.project.getSavedProjects().map(({ name }) => name)).toEqual(['Old', 'New']);
+  });
+
+  it('copies the open project as it is now', async () => {
+    const { editor, stored } = await editorWith();
+    const { project, scenes } = editor;
+    await scenes.toggleBookmark({ time: 0 });
+    const [copy = ''] = await project.duplicateProjects({ ids: [project.getActive().metadata.id] });
+    expect(stored.projects.get(copy)?.scenes[0]?.bookmarks).toHaveLength(1);
   });
 
   it('copies a project with its media, and leaves nothing behind when that fails', async () => {

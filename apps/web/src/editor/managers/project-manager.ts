@@ -1,4 +1,5 @@
 import type { ExportOptions, ExportResult } from '../../export/types.ts';
+import { inTime } from '../../lib/in-time.ts';
 import { DEFAULTS } from '../../model/elements/defaults.ts';
 import { getElementFontFamilies } from '../../model/elements/queries.ts';
 import { buildNewProject } from '../../model/project/project.ts';
@@ -23,6 +24,8 @@ import type { EditorServices } from '../services.ts';
 
 /** A save of the timeline's picture at most this often: it is drawn like any frame. */
 const THUMBNAIL_EVERY_MS = 10_000;
+/** Neither a save nor leaving the editor waits longer for the picture: an export may hold the canvas for minutes. */
+const THUMBNAIL_PATIENCE_MS = 3000;
 
 export interface ExportState {
   readonly isExporting: boolean;
@@ -107,13 +110,14 @@ export class ProjectManager extends Observable {
     try {
       if (this.#active) await this.#storeOpenProject();
       if (isOvertaken()) return;
-      this.#editor.save.pause();
       this.#close();
       await this.ensureStorageMigrations();
       const stored = await this.#services.storage.loadProject({ id });
       if (isOvertaken()) return;
       if (!stored) throw new ProjectNotFoundError({ id });
+      this.#editor.save.pause(); // its arrival is no change
       this.#open(stored.project);
+      this.#editor.save.resume();
       const families = stored.project.scenes.flatMap(({ tracks }) => getElementFontFamilies({ tracks }));
       await Promise.all([
         this.#loadMedia(stored.project),
@@ -247,7 +251,7 @@ export class ProjectManager extends Observable {
     if (!this.#isInitialized) this.#setLoading(true);
     try {
       await this.ensureStorageMigrations();
-      this.#savedProjects = await this.#services.storage.loadAllProjectsMetadata();
+      this.#savedProjects = await this.#readProjects();
     } catch (error) {
       this.#services.showError({ title: '프로젝트 목록을 읽지 못했어요', error });
     }
@@ -319,6 +323,8 @@ export class ProjectManager extends Observable {
   async duplicateProjects({ ids }: { ids: readonly string[] }): Promise<string[]> {
     const { storage, showError } = this.#services;
     try {
+      // A project that has just been left may still be on its way into storage.
+      if (this.#active && ids.includes(this.#active.metadata.id)) await this.#editor.save.flush();
       const found = await Promise.all(
         distinct(ids).map(async (id) => ({ id, stored: await storage.loadProject({ id }) })),
       );
@@ -403,7 +409,7 @@ export class ProjectManager extends Observable {
     const project = withMetadata(this.#active, { thumbnail, updatedAt: new Date() });
     this.setActiveProject({ project });
     this.updateMetadata(project);
-    this.#editor.save.markDirty({ force: true });
+    this.#editor.save.markDirty();
   }
 
   #renderThumbnailForSave(): Promise<string | null> {
@@ -419,13 +425,21 @@ export class ProjectManager extends Observable {
     const { settings } = this.#active;
     const mediaAssets = media.getAssets();
     try {
-      const thumbnail = await this.#services.renderThumbnail({ ...scene, mediaAssets, settings, canSkip });
+      const drawing = this.#services.renderThumbnail({ ...scene, mediaAssets, settings, canSkip });
+      const thumbnail = await inTime(drawing, { milliseconds: THUMBNAIL_PATIENCE_MS, otherwise: null });
       if (thumbnail) this.#lastThumbnailAt = Date.now();
       return thumbnail;
     } catch (error) {
       console.error('The timeline could not be drawn for the list of projects', error);
       return null;
     }
+  }
+
+  /** Whatever is stored or deleted during the read may be missing in it: then it is read again. */
+  async #readProjects(): Promise<readonly ProjectMetadata[]> {
+    const before = this.#savedProjects;
+    const projects = await this.#services.storage.loadAllProjectsMetadata();
+    return before === this.#savedProjects ? projects : this.#readProjects();
   }
 
   /** Before another project takes its place. Fails rather than lose changes. */
@@ -478,7 +492,6 @@ export class ProjectManager extends Observable {
     if (!this.#isLoadingProject) return;
     this.#isLoadingProject = false;
     this.#setLoading(false);
-    this.#editor.save.resume();
   }
 
   #setLoading(isLoading: boolean): void {

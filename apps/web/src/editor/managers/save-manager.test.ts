@@ -67,6 +67,17 @@ it('keeps trying while storage refuses, and tells the user once', async () => {
   expect(editor.save.getIsDirty()).toBe(false);
 });
 
+it('does not wait long for a picture of the timeline', async () => {
+  const { editor, writes, services } = await openProject();
+  vi.spyOn(services, 'renderThumbnail').mockReturnValue(new Promise(() => {}));
+  await editor.scenes.toggleBookmark({ time: 0 });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(writes()).toBe(1);
+  const leaving = editor.project.prepareExit();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await leaving).toBe(true);
+});
+
 it('leaves changes alone while paused, but keeps forced ones for later', async () => {
   const { editor, writes } = await openProject();
   editor.save.pause();

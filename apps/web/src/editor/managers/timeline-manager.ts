@@ -253,11 +253,7 @@ export class TimelineManager extends Observable {
 
   getTotalDuration(): MediaTime {
     const tracks = this.#tracks();
-    if (!tracks) return ZERO_MEDIA_TIME;
-    if (this.#measured?.tracks !== tracks) {
-      this.#measured = { tracks, duration: calculateTotalDuration({ tracks }) };
-    }
-    return this.#measured.duration;
+    return tracks ? this.#measure(tracks) : ZERO_MEDIA_TIME;
   }
 
   /** The start of the last frame, at which the end of the film is drawn. */
@@ -326,11 +322,21 @@ export class TimelineManager extends Observable {
   /** The one way in which edits change the tracks. It ends a live preview. */
   updateTracks(tracks: SceneTracks): void {
     this.discardPreview();
-    if (tracks !== this.#tracks()) this.#editor.scenes.updateSceneTracks({ tracks });
+    if (tracks === this.#tracks()) return;
+    // Fails for a fraction of a tick: once it is in the scene, nothing can be measured, played or stored any more.
+    this.#measure(tracks);
+    this.#editor.scenes.updateSceneTracks({ tracks });
   }
 
   #tracks(): SceneTracks | null {
     return this.#editor.scenes.getActiveSceneOrNull()?.tracks ?? null;
+  }
+
+  #measure(tracks: SceneTracks): MediaTime {
+    if (this.#measured?.tracks !== tracks) {
+      this.#measured = { tracks, duration: calculateTotalDuration({ tracks }) };
+    }
+    return this.#measured.duration;
   }
 
   #resolve(refs: readonly ElementRef[]) {

@@ -1,5 +1,6 @@
 /** Web fonts of the page. Until a family is there, its text is drawn in the generic sans-serif font. */
 import { withBasePath } from '../../lib/base-path.ts';
+import { inTime } from '../../lib/in-time.ts';
 import { quoteFontFamily, type TextLayoutParams } from './layout.ts';
 
 /** Never downloaded. */
@@ -57,17 +58,14 @@ export function pickerFontNames({ current }: { current?: string } = {}): string[
 const PATIENCE_MS = 5000;
 
 /** Whether it ended well, and in time. */
-function endsWell(work: Promise<unknown>): Promise<boolean> {
-  let timer: ReturnType<typeof setTimeout>;
-  const patience = new Promise<boolean>((resolve) => {
-    timer = setTimeout(resolve, PATIENCE_MS, false);
-  });
-  const outcome = work.then(
-    () => true,
-    () => false,
+const endsWell = (work: Promise<unknown>): Promise<boolean> =>
+  inTime(
+    work.then(
+      () => true,
+      () => false,
+    ),
+    { milliseconds: PATIENCE_MS, otherwise: false },
   );
-  return Promise.race([outcome, patience]).finally(() => clearTimeout(timer));
-}
 
 /** The service's stylesheet for a family; it is asked like "…/css2?family=Noto+Sans+KR:wght@400;700&display=swap". */
 function serviceAddress(family: string, weights: readonly number[]): string | null {
