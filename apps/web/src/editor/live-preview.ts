@@ -1,6 +1,5 @@
-import { mapShared } from '../lib/map-shared.ts';
 import type { ElementUpdates, TrackElement } from '../model/elements/types.ts';
-import { mapSceneTracks, withElements } from '../model/project/scene-tracks.ts';
+import { mapSceneElements } from '../model/project/scene-tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 
 export interface PreviewUpdate {
@@ -45,16 +44,12 @@ export class LivePreview {
   }
 
   #overlay(tracks: SceneTracks): SceneTracks {
-    return mapSceneTracks({
+    return mapSceneElements({
       tracks,
-      update: (track) =>
-        withElements(
-          track,
-          mapShared<TrackElement>(track.elements, (element) => {
-            const patch = this.#patches.get(element.id);
-            return patch ? ({ ...element, ...patch } as TrackElement) : element;
-          }),
-        ),
+      update: (element) => {
+        const patch = this.#patches.get(element.id);
+        return patch ? ({ ...element, ...patch } as TrackElement) : element;
+      },
     });
   }
 }

@@ -3,7 +3,7 @@ import { cloneAnimations } from '../../model/animation/keyframes.ts';
 import type { ElementRef, TrackElement } from '../../model/elements/types.ts';
 import { getDisplayTracks } from '../../model/project/scene-tracks.ts';
 import type { SceneTracks } from '../../model/project/types.ts';
-import { applyPlacement, resolveTrackPlacement } from '../../model/timeline/placement.ts';
+import { placeElements } from '../../model/timeline/placement.ts';
 import { createElementSelectionResult, TracksCommand } from '../command.ts';
 import { getElementIdsByTrack } from './named-elements.ts';
 import { remapGroupId } from './remap-group.ts';
@@ -30,14 +30,12 @@ export class DuplicateElementsCommand extends TracksCommand<{ elements: readonly
     for (const track of getDisplayTracks({ tracks })) {
       const copies = track.elements.filter(({ id }) => named.get(track.id)?.has(id)).map(copy);
       if (copies.length === 0) continue;
-      const placementResult = resolveTrackPlacement({
+      const placed = placeElements({
         tracks: changed,
+        elements: copies,
         trackType: track.type,
-        timeSpans: [],
         strategy: { type: 'alwaysNew', position: 'highest' },
       });
-      const placed =
-        placementResult && applyPlacement({ tracks: changed, placementResult, elements: copies });
       if (!placed) continue;
       changed = placed.updatedTracks;
       duplicated.push(...copies.map(({ id }) => ({ trackId: placed.targetTrackId, elementId: id })));

@@ -1,8 +1,7 @@
-import { mapShared } from '../../lib/map-shared.ts';
 import { generateUUID } from '../../lib/uuid.ts';
 import { removeGroupFromTracks } from '../../model/elements/source-audio.ts';
-import type { ElementRef, TrackElement } from '../../model/elements/types.ts';
-import { findElementInSceneTracks, mapSceneTracks, withElements } from '../../model/project/scene-tracks.ts';
+import type { ElementRef } from '../../model/elements/types.ts';
+import { findElementInSceneTracks, mapSceneElements } from '../../model/project/scene-tracks.ts';
 import type { SceneTracks } from '../../model/project/types.ts';
 import { TracksCommand } from '../command.ts';
 
@@ -16,10 +15,9 @@ export class GroupElementsCommand extends TracksCommand<Refs> {
     const ids = new Set(this.input.refs.map(({ elementId }) => elementId));
     if (ids.size < 2) return tracks;
     const groupId = generateUUID();
-    const group = (element: TrackElement) => (ids.has(element.id) ? { ...element, groupId } : element);
-    return mapSceneTracks({
+    return mapSceneElements({
       tracks,
-      update: (track) => withElements(track, mapShared<TrackElement>(track.elements, group)),
+      update: (element) => (ids.has(element.id) ? { ...element, groupId } : element),
     });
   }
 }

@@ -6,7 +6,7 @@ import { getDisplayTracks } from '../../model/project/scene-tracks.ts';
 import { canElementGoOnTrack } from '../../model/project/tracks.ts';
 import type { ProjectSettings, SceneTracks, TrackType } from '../../model/project/types.ts';
 import { floatToFrameRate } from '../../model/time/frame-rate.ts';
-import { applyPlacement, resolveTrackPlacement } from '../../model/timeline/placement.ts';
+import { placeElements } from '../../model/timeline/placement.ts';
 import { createElementSelectionResult, TracksCommand } from '../command.ts';
 import type { Editor } from '../editor.ts';
 import { UpdateProjectSettingsCommand } from './settings.ts';
@@ -76,21 +76,13 @@ function place(tracks: SceneTracks, element: TrackElement, placement: ElementPla
   const isAuto = placement.mode === 'auto';
   const trackType = isAuto ? placement.trackType : undefined;
   if (trackType && !canElementGoOnTrack({ elementType: element.type, trackType })) return null;
-  const placementResult = resolveTrackPlacement({
+  return placeElements({
     tracks,
+    elements: [element],
     elementType: element.type,
-    timeSpans: [{ startTime: element.startTime, duration: element.duration }],
     strategy: isAuto ? { type: 'firstAvailable' } : { type: 'explicit', trackId: placement.trackId },
+    newTrackInsertIndexOverride: isAuto ? placement.insertIndex : undefined,
   });
-  return (
-    placementResult &&
-    applyPlacement({
-      tracks,
-      placementResult,
-      elements: [element],
-      newTrackInsertIndexOverride: isAuto ? placement.insertIndex : undefined,
-    })
-  );
 }
 
 const isProjectEmpty = ({ scenes }: Editor): boolean =>

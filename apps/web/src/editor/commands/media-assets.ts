@@ -1,7 +1,7 @@
 import { generateUUID } from '../../lib/uuid.ts';
 import { hasMediaId } from '../../model/elements/kinds.ts';
-import type { ElementRef, TrackElement } from '../../model/elements/types.ts';
-import { getDisplayTracks } from '../../model/project/scene-tracks.ts';
+import type { ElementRef } from '../../model/elements/types.ts';
+import { findElementRefs } from '../../model/project/scene-tracks.ts';
 import type { MediaAsset, Scene } from '../../model/project/types.ts';
 import {
   frameRatesEqual,
@@ -14,12 +14,19 @@ import type { Editor } from '../editor.ts';
 import { DeleteElementsCommand } from './delete-elements.ts';
 import { UpdateProjectSettingsCommand } from './settings.ts';
 
-export const findClipsOfAsset = (input: { scene: Scene | null; assetId: string }): ElementRef[] =>
-  (input.scene ? getDisplayTracks(input.scene) : []).flatMap((track) =>
-    (track.elements as readonly TrackElement[])
-      .filter((element) => hasMediaId(element) && element.mediaId === input.assetId)
-      .map(({ id }) => ({ trackId: track.id, elementId: id })),
-  );
+export const findClipsOfAsset = ({
+  scene,
+  assetId,
+}: {
+  scene: Scene | null;
+  assetId: string;
+}): ElementRef[] =>
+  scene
+    ? findElementRefs({
+        tracks: scene.tracks,
+        isWanted: (element) => hasMediaId(element) && element.mediaId === assetId,
+      })
+    : [];
 
 /** Adds an imported file under an id known beforehand, so that the same step can place it. */
 export class AddMediaAssetCommand extends Command<{ projectId: string; asset: Omit<MediaAsset, 'id'> }> {

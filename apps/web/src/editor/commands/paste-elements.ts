@@ -5,7 +5,7 @@ import type { ElementRef, TrackElement } from '../../model/elements/types.ts';
 import { getDisplayTracks } from '../../model/project/scene-tracks.ts';
 import type { SceneTracks } from '../../model/project/types.ts';
 import type { MediaTime } from '../../model/time/types.ts';
-import { applyPlacement, resolveTrackPlacement } from '../../model/timeline/placement.ts';
+import { placeElements } from '../../model/timeline/placement.ts';
 import type { CopiedElement } from '../clipboard/types.ts';
 import { createElementSelectionResult, TracksCommand } from '../command.ts';
 import { remapGroupId } from './remap-group.ts';
@@ -17,12 +17,6 @@ export interface PasteInput {
 
 /** Pastes clips with their distances, those of one track together: above that track if there is room. */
 export class PasteCommand extends TracksCommand<PasteInput> {
-  #pasted: readonly ElementRef[] = [];
-
-  getPastedElements(): readonly ElementRef[] {
-    return this.#pasted;
-  }
-
   protected change(tracks: SceneTracks): SceneTracks {
     const { time, clipboardItems } = this.input;
     const firstStart = clipboardItems.reduce(
@@ -32,24 +26,22 @@ export class PasteCommand extends TracksCommand<PasteInput> {
     const pasted: ElementRef[] = [];
     let changed = tracks;
     for (const [sourceTrackId, items] of groupBy(clipboardItems, ({ trackId }) => trackId)) {
+      const trackType = items[0]?.trackType;
+      if (!trackType) continue;
       const copies = copyItems(items, time - firstStart);
       const sourceTrackIndex = getDisplayTracks({ tracks: changed }).findIndex(
         ({ id }) => id === sourceTrackId,
       );
-      const [{ trackType } = { trackType: 'video' as const }] = items;
-      const placementResult = resolveTrackPlacement({
+      const placed = placeElements({
         tracks: changed,
+        elements: copies,
         trackType,
-        timeSpans: copies.map(({ startTime, duration }) => ({ startTime, duration })),
         strategy: { type: 'aboveSource', sourceTrackIndex },
       });
-      const placed =
-        placementResult && applyPlacement({ tracks: changed, placementResult, elements: copies });
       if (!placed) continue;
       changed = placed.updatedTracks;
       pasted.push(...copies.map(({ id }) => ({ trackId: placed.targetTrackId, elementId: id })));
     }
-    this.#pasted = pasted;
     if (pasted.length) this.result = createElementSelectionResult(pasted);
     return changed;
   }

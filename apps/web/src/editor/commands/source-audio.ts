@@ -9,7 +9,7 @@ import {
 import type { ElementRef, VideoElement } from '../../model/elements/types.ts';
 import { findElementInSceneTracks, updateElementInSceneTracks } from '../../model/project/scene-tracks.ts';
 import type { SceneTracks } from '../../model/project/types.ts';
-import { applyPlacement, resolveTrackPlacement } from '../../model/timeline/placement.ts';
+import { placeElements } from '../../model/timeline/placement.ts';
 import { TracksCommand } from '../command.ts';
 import type { Editor } from '../editor.ts';
 
@@ -39,13 +39,10 @@ export class ToggleSourceAudioSeparationCommand extends TracksCommand<ElementRef
 
 function extractAudio(tracks: SceneTracks, film: VideoElement): SceneTracks | undefined {
   const audio = { ...buildSeparatedAudioElement({ sourceElement: film }), id: generateUUID() };
-  const placementResult = resolveTrackPlacement({
+  return placeElements({
     tracks,
+    elements: [audio],
     trackType: 'audio',
-    timeSpans: [{ startTime: audio.startTime, duration: audio.duration }],
     strategy: { type: 'firstAvailable' },
-  });
-  return placementResult
-    ? applyPlacement({ tracks, placementResult, elements: [audio] })?.updatedTracks
-    : undefined;
+  })?.updatedTracks;
 }

@@ -14,10 +14,6 @@ export class ClipboardManager extends Observable {
     this.#editor = editor;
   }
 
-  getEntry(): ClipboardEntry | null {
-    return this.#entry;
-  }
-
   hasEntry(): boolean {
     return this.#entry !== null;
   }

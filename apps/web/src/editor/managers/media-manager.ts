@@ -18,7 +18,6 @@ export class MediaManager extends Observable {
   readonly #editor: Editor;
   readonly #services: EditorServices;
   #assets: readonly MediaAsset[] = [];
-  #isLoading = false;
   /** Addresses of removed assets: an undo brings them back. */
   #removedUrls: string[] = [];
 
@@ -35,10 +34,6 @@ export class MediaManager extends Observable {
   setAssets({ assets }: { assets: readonly MediaAsset[] }): void {
     this.#assets = assets;
     this.notify();
-  }
-
-  isLoadingMedia(): boolean {
-    return this.#isLoading;
   }
 
   /** Gives the asset once it is stored, or null. Not a step of the history. */
@@ -65,7 +60,6 @@ export class MediaManager extends Observable {
   }
 
   async loadProjectMedia({ projectId }: { projectId: string }): Promise<void> {
-    this.#setLoading(true);
     try {
       const assets = await this.#services.storage.loadAllMediaAssets({ projectId });
       if (this.#isOpen(projectId)) this.setAssets({ assets });
@@ -73,7 +67,6 @@ export class MediaManager extends Observable {
     } catch (error) {
       this.#services.showError({ title: '미디어를 읽지 못했어요', error });
     }
-    this.#setLoading(false);
   }
 
   clearAllAssets(): void {
@@ -132,11 +125,6 @@ export class MediaManager extends Observable {
 
   #isOpen(projectId: string): boolean {
     return this.#editor.project.getActiveOrNull()?.metadata.id === projectId;
-  }
-
-  #setLoading(isLoading: boolean): void {
-    this.#isLoading = isLoading;
-    this.notify();
   }
 }
 

@@ -1,5 +1,4 @@
 import type { ExportOptions, ExportResult } from '../../export/types.ts';
-import { inTime } from '../../lib/in-time.ts';
 import { DEFAULTS } from '../../model/elements/defaults.ts';
 import { getElementFontFamilies } from '../../model/elements/queries.ts';
 import { buildNewProject } from '../../model/project/project.ts';
@@ -18,23 +17,11 @@ import { type MigrationState, NO_MIGRATION } from '../../storage/migrations/run.
 import { UpdateProjectSettingsCommand } from '../commands/settings.ts';
 import { copyProjects } from '../copy-projects.ts';
 import type { Editor } from '../editor.ts';
+import { ExportRun, type ExportState } from '../export-run.ts';
 import { Observable, together } from '../observable.ts';
 import { filterAndSortProjects, type ProjectSortOption } from '../project-list.ts';
+import { ProjectThumbnail } from '../project-thumbnail.ts';
 import type { EditorServices } from '../services.ts';
-
-/** A save of the timeline's picture at most this often: it is drawn like any frame. */
-const THUMBNAIL_EVERY_MS = 10_000;
-/** Neither a save nor leaving the editor waits longer for the picture: an export may hold the canvas for minutes. */
-const THUMBNAIL_PATIENCE_MS = 3000;
-
-export interface ExportState {
-  readonly isExporting: boolean;
-  /** 0 to 1. */
-  readonly progress: number;
-  readonly result: ExportResult | null;
-}
-
-const NO_EXPORT: ExportState = { isExporting: false, progress: 0, result: null };
 
 export type SaveResult = { readonly success: true } | { readonly success: false; readonly error: unknown };
 
@@ -63,11 +50,8 @@ export class ProjectManager extends Observable {
   #isInitialized = false;
   #migrations: Promise<void> | null = null;
   #migrationState = NO_MIGRATION;
-  #exportState = NO_EXPORT;
-  /** The export that the state tells of. Each has its own mark, so that a new one never revives an old one. */
-  #exportRun: { isCancelled: boolean } | null = null;
-  readonly #invalidIds = new Set<string>();
-  #lastThumbnailAt = 0;
+  readonly #exportRun = new ExportRun(() => this.notify());
+  readonly #thumbnail: ProjectThumbnail;
   #isLoadingProject = false;
   /** Counts what opens or closes a project: whoever finds a newer number after a wait has been overtaken. */
   #opening = 0;
@@ -78,6 +62,7 @@ export class ProjectManager extends Observable {
     super();
     this.#editor = editor;
     this.#services = services;
+    this.#thumbnail = new ProjectThumbnail(editor, services);
   }
 
   // Opening and closing
@@ -155,7 +140,7 @@ export class ProjectManager extends Observable {
   /** Writes the open project. It never fails, but says whether it wrote. */
   async saveCurrentProject(): Promise<SaveResult> {
     const id = this.#active?.metadata.id;
-    const thumbnail = await this.#renderThumbnailForSave();
+    const thumbnail = await this.#thumbnail.renderForSave();
     try {
       await this.#inOrder(async () => {
         if (!this.#active || this.#active.metadata.id !== id) return;
@@ -346,51 +331,23 @@ export class ProjectManager extends Observable {
     }
   }
 
-  /** Ids in addresses that turned out to name no project. */
-  isInvalidProjectId({ id }: { id: string }): boolean {
-    return this.#invalidIds.has(id);
-  }
-
-  markProjectIdAsInvalid({ id }: { id: string }): void {
-    this.#invalidIds.add(id);
-    this.notify();
-  }
-
-  clearInvalidProjectIds(): void {
-    this.#invalidIds.clear();
-    this.notify();
-  }
-
   // Export
 
-  async export({ options }: { options: ExportOptions }): Promise<ExportResult> {
-    const run = { isCancelled: false };
-    const show = (state: ExportState) => {
-      if (this.#exportRun === run) this.#setExportState(state);
-    };
-    this.cancelExport();
-    this.#exportRun = run;
-    show({ isExporting: true, progress: 0, result: null });
-    const result = await this.#editor.renderer.exportProject({
-      options,
-      onProgress: ({ progress }) => show({ isExporting: true, progress, result: null }),
-      onCancel: () => run.isCancelled,
-    });
-    show({ ...this.#exportState, isExporting: false, result });
-    return result;
+  export({ options }: { options: ExportOptions }): Promise<ExportResult> {
+    const { renderer } = this.#editor;
+    return this.#exportRun.start((controls) => renderer.exportProject({ options, ...controls }));
   }
 
   cancelExport(): void {
-    if (this.#exportRun) this.#exportRun.isCancelled = true;
+    this.#exportRun.cancel();
   }
 
   clearExportState(): void {
-    this.#exportRun = null;
-    this.#setExportState(NO_EXPORT);
+    this.#exportRun.clear();
   }
 
   getExportState(): ExportState {
-    return this.#exportState;
+    return this.#exportRun.state;
   }
 
   // Pictures of the timeline
@@ -398,7 +355,7 @@ export class ProjectManager extends Observable {
   /** Says whether there was a picture to take. */
   async updateThumbnailFromTimeline(): Promise<boolean> {
     const id = this.#active?.metadata.id;
-    const thumbnail = await this.#renderThumbnail({ canSkip: false });
+    const thumbnail = await this.#thumbnail.render();
     if (!thumbnail || !this.#active || this.#active.metadata.id !== id) return false;
     this.updateThumbnail({ thumbnail });
     return true;
@@ -410,29 +367,6 @@ export class ProjectManager extends Observable {
     this.setActiveProject({ project });
     this.updateMetadata(project);
     this.#editor.save.markDirty();
-  }
-
-  #renderThumbnailForSave(): Promise<string | null> {
-    const isRecent = Date.now() - this.#lastThumbnailAt < THUMBNAIL_EVERY_MS;
-    return isRecent ? Promise.resolve(null) : this.#renderThumbnail({ canSkip: true });
-  }
-
-  /** Null when there is nothing to see or it can't be drawn: a project without a picture is as good. */
-  async #renderThumbnail({ canSkip }: { canSkip: boolean }): Promise<string | null> {
-    const { scenes, media } = this.#editor;
-    const scene = scenes.getActiveSceneOrNull();
-    if (!this.#active || !scene) return null;
-    const { settings } = this.#active;
-    const mediaAssets = media.getAssets();
-    try {
-      const drawing = this.#services.renderThumbnail({ ...scene, mediaAssets, settings, canSkip });
-      const thumbnail = await inTime(drawing, { milliseconds: THUMBNAIL_PATIENCE_MS, otherwise: null });
-      if (thumbnail) this.#lastThumbnailAt = Date.now();
-      return thumbnail;
-    } catch (error) {
-      console.error('The timeline could not be drawn for the list of projects', error);
-      return null;
-    }
   }
 
   /** Whatever is stored or deleted during the read may be missing in it: then it is read again. */
@@ -496,11 +430,6 @@ export class ProjectManager extends Observable {
 
   #setLoading(isLoading: boolean): void {
     this.#isLoading = isLoading;
-    this.notify();
-  }
-
-  #setExportState(state: ExportState): void {
-    this.#exportState = state;
     this.notify();
   }
 

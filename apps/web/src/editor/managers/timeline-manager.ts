@@ -125,25 +125,6 @@ export class TimelineManager extends Observable {
     if (input.updates.length) this.#run(new UpdateElementsCommand(input), input);
   }
 
-  updateElementTrim(input: {
-    elementId: string;
-    trimStart: MediaTime;
-    trimEnd: MediaTime;
-    startTime?: MediaTime;
-    duration?: MediaTime;
-    pushHistory?: boolean;
-  }): void {
-    const { elementId, pushHistory, startTime, duration, ...trims } = input;
-    const trackId = this.findTrackIdForElement({ elementId });
-    if (!trackId) return;
-    const patch = {
-      ...trims,
-      ...(startTime !== undefined && { startTime }),
-      ...(duration !== undefined && { duration }),
-    };
-    this.updateElements({ updates: [{ trackId, elementId, patch }], pushHistory });
-  }
-
   /** The duration follows the speed. Without a retime the clip plays at normal speed. */
   updateElementRetime(input: ElementRef & { retime?: Retime; pushHistory?: boolean }): void {
     const { trackId, elementId, retime, pushHistory } = input;
@@ -295,10 +276,6 @@ export class TimelineManager extends Observable {
 
   previewElements({ updates }: { updates: readonly PreviewUpdate[] }): void {
     if (this.#preview.add(updates) && this.#tracks()) this.notify();
-  }
-
-  applyPreviewOverlay(tracks: SceneTracks): SceneTracks {
-    return this.#preview.apply(tracks);
   }
 
   getPreviewTracks(): SceneTracks | null {

@@ -45,8 +45,3 @@ export const hasMediaId = <Element extends Kind>(
 
 export const hasElementEffects = ({ element }: { element: TrackElement }): boolean =>
   isVisualElement(element) && (element.effects?.length ?? 0) > 0;
-
-export const requiresMediaId = ({ element }: { element: Kind & { readonly sourceType?: string } }): boolean =>
-  element.type === 'video' ||
-  element.type === 'image' ||
-  (element.type === 'audio' && element.sourceType === 'upload');

@@ -1,16 +1,15 @@
-import { getDisplayTracks, getSceneElements } from '../project/scene-tracks.ts';
+import { findElementRefs, getSceneElements } from '../project/scene-tracks.ts';
 import { getElementEnd } from '../project/tracks.ts';
 import type { SceneTracks } from '../project/types.ts';
 import type { MediaTime } from '../time/types.ts';
 import type { ElementRef } from './types.ts';
 
 /** The clips that a cut at this time would divide: those that only begin or end there are not among them. */
-export const getElementsAtTime = (input: { tracks: SceneTracks; time: MediaTime }): ElementRef[] =>
-  getDisplayTracks(input).flatMap((track) =>
-    track.elements
-      .filter((element) => element.startTime < input.time && input.time < getElementEnd(element))
-      .map((element) => ({ trackId: track.id, elementId: element.id })),
-  );
+export const getElementsAtTime = ({ tracks, time }: { tracks: SceneTracks; time: MediaTime }): ElementRef[] =>
+  findElementRefs({
+    tracks,
+    isWanted: (element) => element.startTime < time && time < getElementEnd(element),
+  });
 
 /** The fonts that must be there before the scene is drawn. */
 export function getElementFontFamilies({ tracks }: { tracks: SceneTracks }): string[] {

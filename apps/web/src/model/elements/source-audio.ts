@@ -1,7 +1,6 @@
 /** A film's own sound: heard with the film, or separated into an audio clip. */
-import { mapShared } from '../../lib/map-shared.ts';
 import { cloneAnimations } from '../animation/keyframes.ts';
-import { findElementInSceneTracks, mapSceneTracks, withElements } from '../project/scene-tracks.ts';
+import { findElementInSceneTracks, mapSceneElements } from '../project/scene-tracks.ts';
 import type { MediaAsset, SceneTracks } from '../project/types.ts';
 import { DEFAULTS } from './defaults.ts';
 import type { ElementRef, TrackElement, UploadAudioElement, VideoElement } from './types.ts';
@@ -104,13 +103,11 @@ export function audioActionTarget(input: {
 }
 
 export const removeGroupFromTracks = (input: { tracks: SceneTracks; groupId: string }): SceneTracks =>
-  mapSceneTracks({
+  mapSceneElements({
     tracks: input.tracks,
-    update: (track) => withElements(track, mapShared<TrackElement>(track.elements, ungroup(input.groupId))),
+    update: (element) => {
+      if (element.groupId !== input.groupId) return element;
+      const { groupId: _left, ...rest } = element;
+      return rest;
+    },
   });
-
-const ungroup = (groupId: string) => (element: TrackElement) => {
-  if (element.groupId !== groupId) return element;
-  const { groupId: _left, ...rest } = element;
-  return rest;
-};

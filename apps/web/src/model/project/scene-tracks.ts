@@ -1,6 +1,6 @@
 /** Reading and replacing the tracks of a scene. What does not change stays the same object. */
 import { mapShared } from '../../lib/map-shared.ts';
-import type { TrackElement } from '../elements/types.ts';
+import type { ElementRef, TrackElement } from '../elements/types.ts';
 import { addMediaTime, ZERO_MEDIA_TIME } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
 import type { SceneTracks, TimelineTrack } from './types.ts';
@@ -15,6 +15,17 @@ export const getDisplayTracks = ({ tracks }: { tracks: SceneTracks }): readonly 
 /** Every clip, track by track. */
 export const getSceneElements = ({ tracks }: { tracks: SceneTracks }): readonly TrackElement[] =>
   getDisplayTracks({ tracks }).flatMap((track): readonly TrackElement[] => track.elements);
+
+/** Where the clips that fit are, track by track. */
+export const findElementRefs = (input: {
+  tracks: SceneTracks;
+  isWanted: (element: TrackElement) => boolean;
+}): ElementRef[] =>
+  getDisplayTracks(input).flatMap((track) =>
+    (track.elements as readonly TrackElement[])
+      .filter(input.isWanted)
+      .map(({ id }) => ({ trackId: track.id, elementId: id })),
+  );
 
 export function findTrackInSceneTracks(input: {
   tracks: SceneTracks;
@@ -68,6 +79,16 @@ export function withElements<Track extends TimelineTrack>(
 ): Track {
   return elements === track.elements ? track : { ...track, elements };
 }
+
+/** Changes clips into ones of the same type, whatever track they are on. */
+export const mapSceneElements = (input: {
+  tracks: SceneTracks;
+  update: (element: TrackElement) => TrackElement;
+}): SceneTracks =>
+  mapSceneTracks({
+    tracks: input.tracks,
+    update: (track) => withElements(track, mapShared<TrackElement>(track.elements, input.update)),
+  });
 
 export function updateElementInSceneTracks<Element extends TrackElement = TrackElement>(input: {
   tracks: SceneTracks;

@@ -2,6 +2,7 @@
 import { getChannelsFromData } from '../animation/channels.ts';
 import { mapKeys, pruneAnimations } from '../animation/keyframes.ts';
 import type { ElementAnimations } from '../animation/types.ts';
+import { byStartThenId } from '../elements/order.ts';
 import type { TrackElement } from '../elements/types.ts';
 import { getElementEnd } from '../project/tracks.ts';
 import type { MediaTime } from '../time/types.ts';
@@ -24,15 +25,13 @@ export interface FreeEdge {
 export function listFreeEdges({ elements }: { elements: readonly TrackElement[] }): FreeEdge[] {
   const starts = new Set(elements.map(({ startTime }) => startTime));
   const ends = new Set(elements.map(getElementEnd));
-  return elements
-    .toSorted((a, b) => a.startTime - b.startTime || a.id.localeCompare(b.id))
-    .flatMap((element): FreeEdge[] => {
-      const end = getElementEnd(element);
-      return [
-        ...(ends.has(element.startTime) ? [] : [{ element, side: 'head' as const, time: element.startTime }]),
-        ...(starts.has(end) ? [] : [{ element, side: 'tail' as const, time: end }]),
-      ];
-    });
+  return elements.toSorted(byStartThenId).flatMap((element): FreeEdge[] => {
+    const end = getElementEnd(element);
+    return [
+      ...(ends.has(element.startTime) ? [] : [{ element, side: 'head' as const, time: element.startTime }]),
+      ...(starts.has(end) ? [] : [{ element, side: 'tail' as const, time: end }]),
+    ];
+  });
 }
 
 /** How long the clip's entrance or exit lasts; null without one. */

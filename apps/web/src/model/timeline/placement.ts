@@ -188,3 +188,16 @@ export function applyPlacement(input: {
   });
   return { updatedTracks, targetTrackId: target.id };
 }
+
+/** Finds a track for the clips and puts them there, all on the same one. */
+export function placeElements(
+  input: {
+    tracks: SceneTracks;
+    elements: readonly TrackElement[];
+    strategy: PlacementStrategy;
+    newTrackInsertIndexOverride?: number;
+  } & Wanted,
+): { updatedTracks: SceneTracks; targetTrackId: string } | null {
+  const placementResult = resolveTrackPlacement({ ...input, timeSpans: input.elements });
+  return placementResult && applyPlacement({ ...input, placementResult });
+}

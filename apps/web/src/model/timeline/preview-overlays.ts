@@ -45,11 +45,6 @@ export interface PreviewOverlaySourceResult {
   readonly instances: readonly PreviewOverlayInstance[];
 }
 
-export const EMPTY_PREVIEW_OVERLAY_SOURCE_RESULT: PreviewOverlaySourceResult = {
-  definitions: [],
-  instances: [],
-};
-
 interface StoredVisibility {
   readonly overlay: PreviewOverlayDefinition;
   readonly overlays: Readonly<Record<string, boolean>>;

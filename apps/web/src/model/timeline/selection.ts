@@ -1,6 +1,6 @@
 /** Which clips a selection reaches. */
 import type { ElementRef } from '../elements/types.ts';
-import { findElementInSceneTracks, getDisplayTracks } from '../project/scene-tracks.ts';
+import { findElementInSceneTracks, findElementRefs } from '../project/scene-tracks.ts';
 import { getElementEnd } from '../project/tracks.ts';
 import type { SceneTracks } from '../project/types.ts';
 import { timelineTimeToPixels } from './geometry.ts';
@@ -18,11 +18,10 @@ export function expandSelectionToGroups(input: {
   if (groupIds.size === 0) return selection;
   const isSelected = (ref: ElementRef) =>
     selection.some(({ trackId, elementId }) => trackId === ref.trackId && elementId === ref.elementId);
-  const grouped = getDisplayTracks({ tracks }).flatMap((track) =>
-    track.elements
-      .filter(({ groupId }) => groupId && groupIds.has(groupId))
-      .map(({ id }) => ({ trackId: track.id, elementId: id })),
-  );
+  const grouped = findElementRefs({
+    tracks,
+    isWanted: ({ groupId }) => groupId !== undefined && groupIds.has(groupId),
+  });
   return [...selection, ...grouped.filter((ref) => !isSelected(ref))];
 }
 

@@ -16,13 +16,7 @@ import {
   getTimelineSnapThresholdInTicks,
   resolveTimelineSnap,
 } from './snapping.ts';
-import {
-  getTimelinePaddingPx,
-  getTimelineZoomFit,
-  getTimelineZoomMin,
-  sliderToZoom,
-  zoomToSlider,
-} from './zoom.ts';
+import { getTimelinePaddingPx, getTimelineZoomMin, sliderToZoom, zoomToSlider } from './zoom.ts';
 
 const SECOND = 120_000;
 const fps = (numerator: number, denominator = 1) => ({ numerator, denominator });
@@ -39,9 +33,8 @@ describe('geometry', () => {
     expect(getMouseTimeFromClientX({ ...pointer, clientX: 0 })).toBe(0);
   });
 
-  test('the zoom that fits, and the farthest one', () => {
-    const view = { duration: SECOND / 5, containerWidth: 1000 };
-    expect([getTimelineZoomFit(view), getTimelineZoomMin(view)]).toEqual([5, 2.5]);
+  test('the farthest zoom, and the room after the last clip', () => {
+    expect(getTimelineZoomMin({ duration: SECOND / 5, containerWidth: 1000 })).toBe(2.5);
     expect(getTimelineZoomMin({ duration: 3600 * SECOND })).toBe(0.02);
     const padding = (zoomLevel: number) =>
       getTimelinePaddingPx({ containerWidth: 1000, zoomLevel, minZoom: 1 });

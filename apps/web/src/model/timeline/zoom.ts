@@ -13,21 +13,13 @@ export const TIMELINE_HORIZONTAL_WHEEL_STEP_PX = 40;
 
 const DEFAULT_WIDTH = 1000;
 
-interface View {
-  duration: MediaTime;
-  containerWidth?: number;
-}
-
-/** The zoom at which all clips fill a quarter of the width. */
-function getFit({ duration, containerWidth = DEFAULT_WIDTH }: View): number {
+/** The zoom at which all clips fill an eighth of the width. */
+export function getTimelineZoomMin(input: { duration: MediaTime; containerWidth?: number }): number {
+  const { duration, containerWidth = DEFAULT_WIDTH } = input;
   const seconds = Math.max(duration / TICKS_PER_SECOND, 1);
-  return (containerWidth * 0.25) / (seconds * BASE_TIMELINE_PIXELS_PER_SECOND);
+  const zoom = (containerWidth * 0.125) / (seconds * BASE_TIMELINE_PIXELS_PER_SECOND);
+  return clamp({ value: zoom, min: TIMELINE_ZOOM_MIN, max: TIMELINE_ZOOM_MAX });
 }
-
-export const getTimelineZoomFit = (view: View): number => Math.min(TIMELINE_ZOOM_MAX, getFit(view));
-
-export const getTimelineZoomMin = (view: View): number =>
-  clamp({ value: getFit(view) / 2, min: TIMELINE_ZOOM_MIN, max: TIMELINE_ZOOM_MAX });
 
 /** The empty room after the last clip: the closer the view, the less of it. */
 export function getTimelinePaddingPx(input: {
