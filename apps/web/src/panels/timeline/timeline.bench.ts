@@ -18,7 +18,7 @@ const HANDS = {
   Zoom: (frame: number) => {
     // Out until all clips are in view, and in again.
     const turn = { deltaY: frame < 60 ? 30 : -30, ctrlKey: true, bubbles: true, cancelable: true };
-    document.elementFromPoint(700, 400)?.dispatchEvent(new WheelEvent('wheel', turn));
+    document.querySelector('[data-track-id]')?.dispatchEvent(new WheelEvent('wheel', turn));
   },
 };
 

@@ -2,7 +2,6 @@ import { memo } from 'react';
 import { cn } from '../../lib/cn.ts';
 import { useGestureView } from '../../lib/gesture-controller.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
-import { getElementEnd } from '../../model/project/tracks.ts';
 import { SELECTED_TRACK_ROW_CLASS, TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
 import type { LaidOutRow } from '../../model/timeline/rows.ts';
 import { NarrowClips } from './clips/narrow-clips.tsx';
@@ -10,20 +9,23 @@ import { TimelineElement } from './clips/timeline-element.tsx';
 import { spanStyle } from './css.ts';
 import { useTimeline } from './timeline-context.ts';
 import { useTimelineStore } from './timeline-store.ts';
-import type { ShownSpan } from './use-shown-span.ts';
+import { isInSpan, type ShownSpan } from './use-shown-span.ts';
 
-/** With more clips than this in view, a row names none and draws its narrow ones all at once. */
-const CROWD = 20;
-const NARROW_PX = 40;
+/** Among very many clips, those narrower than this are drawn all at once. */
+const NARROW_PX = 56;
+/** More selected clips than this are no exception. */
+const FEW = 20;
 
 interface TimelineTrackRowProps extends LaidOutRow {
   span: ShownSpan;
   selectedElementIds: ReadonlySet<string>;
   dropTargetId: string | null;
+  /** There are so many clips in view that most can't be read anyway. */
+  isCrowded: boolean;
 }
 
 export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
-  const { track, top, height, span, selectedElementIds, dropTargetId } = props;
+  const { track, top, height, span, selectedElementIds, dropTargetId, isCrowded } = props;
   const { move } = useTimeline();
   const expandedElementIds = useTimelineStore((state) => state.expandedElementIds);
   const holdsDragged = useGestureView(move, () => move.holdsFrom(track.id));
@@ -31,15 +33,12 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
 
   const isSelected = ({ id }: TrackElement) => selectedElementIds.has(id);
   const isDragged = ({ id }: TrackElement) => move.rowOffsetOf(id) !== undefined;
-  const shown = elements.filter(
-    (element) => (element.startTime <= span.to && getElementEnd(element) >= span.from) || isDragged(element),
-  );
-  const isCrowded = shown.length > CROWD;
+  const shown = elements.filter((element) => isInSpan(element, span) || isDragged(element));
   const isWhole = (element: TrackElement) =>
     !isCrowded ||
     element.duration >= NARROW_PX * span.pixel ||
     isDragged(element) ||
-    (isSelected(element) && selectedElementIds.size < CROWD);
+    (isSelected(element) && selectedElementIds.size <= FEW);
   const narrow = shown.filter((element) => !isWhole(element));
   return (
     <div

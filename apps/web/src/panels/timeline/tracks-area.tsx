@@ -1,6 +1,8 @@
 import { type MouseEvent, useRef, useState } from 'react';
 import { useGestureView } from '../../lib/gesture-controller.ts';
+import type { TrackElement } from '../../model/elements/types.ts';
 import { findElementAtTime } from '../../model/project/tracks.ts';
+import type { TimelineTrack } from '../../model/project/types.ts';
 import { TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
 import type { LaidOutRow, Rows } from '../../model/timeline/rows.ts';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
@@ -10,7 +12,13 @@ import { type MenuTarget, TimelineMenu } from './menu/timeline-menu.tsx';
 import { useTimeline } from './timeline-context.ts';
 import { TimelineTrackRow } from './track-row.tsx';
 import { useSelectedClips } from './use-selected-clips.ts';
-import { useShownSpan } from './use-shown-span.ts';
+import { isInSpan, type ShownSpan, useShownSpan } from './use-shown-span.ts';
+
+/** More clips than this can't all be drawn in full at every step of a zoom. */
+const CROWD = 80;
+
+const countInSpan = ({ elements }: TimelineTrack, span: ShownSpan) =>
+  (elements as readonly TrackElement[]).filter((element) => isInSpan(element, span)).length;
 
 interface TracksAreaProps extends Rows {
   rows: readonly LaidOutRow[];
@@ -53,10 +61,11 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
     else seek.onClick(event);
   };
 
-  const isShown = (row: LaidOutRow) => {
+  const shownRows = rows.filter((row) => {
     const top = row.top + TIMELINE_CONTENT_TOP_PADDING_PX;
     return (top <= span.bottom && top + row.height >= span.top) || move.holdsFrom(row.track.id);
-  };
+  });
+  const count = shownRows.reduce((sum, { track }) => sum + countInSpan(track, span), 0);
   return (
     <ScrollArea ref={stage.tracks} className="min-h-0 grow" onScroll={stage.follow}>
       <TimelineMenu target={menuTarget} findTarget={findTarget} onTargetChange={setMenuTarget}>
@@ -68,13 +77,14 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
           onClick={onClick}
         >
           <div className="absolute inset-y-0" style={stretchStyle(zoomLevel)}>
-            {rows.filter(isShown).map((row) => (
+            {shownRows.map((row) => (
               <TimelineTrackRow
                 key={row.track.id}
                 {...row}
                 span={span}
                 selectedElementIds={selected.elementIds}
                 dropTargetId={dropTargetId}
+                isCrowded={count > CROWD}
               />
             ))}
           </div>

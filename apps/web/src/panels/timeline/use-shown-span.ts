@@ -1,4 +1,6 @@
 import { useRef, useSyncExternalStore } from 'react';
+import type { TrackElement } from '../../model/elements/types.ts';
+import { getElementEnd } from '../../model/project/tracks.ts';
 import { timelinePixelsToTicks } from '../../model/timeline/geometry.ts';
 import type { TimelineStage } from './stage.ts';
 
@@ -41,7 +43,7 @@ export function useShownSpan(stage: TimelineStage, zoomLevel: number): ShownSpan
       shown.top <= view.top &&
       shown.bottom >= view.bottom;
     const zoomed = shown ? zoomLevel / shown.zoomLevel : 1;
-    if (shown && isCovered && zoomed > 0.8 && zoomed < 1.25) return shown;
+    if (shown && isCovered && zoomed > 0.8 && zoomed < 1.5) return shown;
     const [besides, above] = [toTicks(width * MARGIN), height * MARGIN];
     last.current = {
       from: Math.max(0, view.from - besides),
@@ -55,3 +57,6 @@ export function useShownSpan(stage: TimelineStage, zoomLevel: number): ShownSpan
   };
   return useSyncExternalStore(stage.changes.subscribe, read);
 }
+
+export const isInSpan = (element: TrackElement, { from, to }: ShownSpan): boolean =>
+  element.startTime <= to && getElementEnd(element) >= from;
