@@ -235,6 +235,20 @@ test.each<[string, Partial<LayerItem>]>([
   await expectSameOnBoth(onTeal(layer('above', PICTURE, look)), { tolerance: 6, odd: 0.01 });
 });
 
+test('an encoder gets whole frames while only a part of them changes', async () => {
+  const scene = onTeal();
+  show(compositors.gpu, scene);
+  const turned = (centerX: number) =>
+    layer('above', PICTURE, place({ width: 90, height: 60, rotationDegrees: 20, centerX }));
+  const still = layer('above', PICTURE, place({ width: 50, height: 50, centerX: 40, centerY: 40 }));
+  const moving = [60, 140, 140, 250].map((centerX) => [...scene.items, still, turned(centerX)]);
+  for (const items of [...moving, scene.items, [...scene.items, turned(60)], moving[0] ?? []]) {
+    compositors.gpu.draw(frameOf(FRAME, items));
+    const shown = pixelsOf(compositors.gpu.canvas, FRAME);
+    expect(oddShare(shown.data, await capture({ ...scene, items }), 2)).toBe(0);
+  }
+});
+
 test('an effect changes all that lies below it, and nothing above', async () => {
   const above = layer('above', PICTURE, place({ width: 200, height: 140, rotationDegrees: 30 }));
   const effect: FrameItem = { type: 'sceneEffect', effectPassGroups: gaussian(5) };

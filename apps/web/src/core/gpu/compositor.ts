@@ -9,9 +9,8 @@ import type {
 } from '../compositor-types.ts';
 import { canJoinFilm, frameFromBytes, isOpaque } from '../film-frame.ts';
 import type { FrameDescriptor } from '../frame.ts';
-import type { PlannedDrawing } from '../frame-plan.ts';
 import { GpuDevice } from './device.ts';
-import { FramePainter, isPlainCopy } from './painter.ts';
+import { boxAround, FramePainter, type PaintedFrame } from './painter.ts';
 import { type Target, targetOf } from './targets.ts';
 import { TextureStore } from './textures.ts';
 import { AS_BYTES, fastestTransfer, giveBack, pixelsOf, type Transfer } from './transfer.ts';
@@ -24,23 +23,10 @@ function createStage(gl: WebGL2RenderingContext) {
 }
 
 /** A frame on its way to an encoder. */
-interface DrawnFrame {
+interface DrawnFrame extends PaintedFrame {
   readonly target: Target;
-  /** A film picture that fills the frame, as the bytes it came in: only what lies above it has to be fetched. */
-  readonly below: Pixels | null;
-  readonly box: Box;
-}
-
-function boxAround(drawings: readonly PlannedDrawing[]): Box {
-  if (drawings.length === 0) return { x: 0, y: 0, width: 0, height: 0 };
-  const x = Math.min(...drawings.map(({ boxLeft }) => boxLeft));
-  const y = Math.min(...drawings.map(({ boxTop }) => boxTop));
-  return {
-    x,
-    y,
-    width: Math.max(...drawings.map(({ boxLeft, boxWidth }) => boxLeft + boxWidth)) - x,
-    height: Math.max(...drawings.map(({ boxTop, boxHeight }) => boxTop + boxHeight)) - y,
-  };
+  /** The bytes that a film picture came in, when it is the ground: only what lies above it has to be fetched. */
+  readonly film: Pixels | null;
 }
 
 export class GpuCompositor implements Compositor {
@@ -51,6 +37,8 @@ export class GpuCompositor implements Compositor {
   /** Where frames for an encoder are drawn, and the last of them. */
   #target: Target | null = null;
   #captured: Pixels = { width: 0, height: 0, data: new Uint8Array(0) };
+  /** What those bytes show, when that is known. */
+  #last: PaintedFrame | null = null;
 
   /** `onRestored` hears when a lost GPU is back: it remembers no texture. */
   constructor(onRestored: () => void) {
@@ -67,6 +55,7 @@ export class GpuCompositor implements Compositor {
     this.canvas.addEventListener('webglcontextrestored', () => {
       this.#stage = createStage(gl);
       this.#target = null;
+      this.#last = null;
       onRestored();
     });
   }
@@ -124,32 +113,42 @@ export class GpuCompositor implements Compositor {
   #drawBeside(frame: FrameDescriptor): DrawnFrame {
     const target = targetOf(this.#gl, this.#target, frame.width, frame.height);
     this.#target = target;
-    const [lowest, ...others] = this.#stage.painter.paint(frame, target);
+    const painted = this.#stage.painter.paintNext(frame, target);
     this.#gl.flush();
-    const film =
-      lowest && isPlainCopy(lowest) && this.#stage.textures.takeBytes(lowest.item.textureId, frame);
-    return film
-      ? { target, below: film, box: boxAround(others) }
-      : { target, below: null, box: { x: 0, y: 0, ...frame } };
+    const film = painted.picture ? this.#stage.textures.takeBytes(painted.picture, frame) : null;
+    return { ...painted, target, film };
   }
 
-  #read({ target, below, box }: DrawnFrame): void {
+  #read(drawn: DrawnFrame): void {
     const gl = this.#gl;
-    const { width, height } = target;
-    if (below) {
+    const { width, height, framebuffer } = drawn.target;
+    const box = this.#changedBox(drawn);
+    if (drawn.film) {
       giveBack(this.#captured);
-      this.#captured = below;
+      this.#captured = drawn.film;
     } else if (this.#captured.width !== width || this.#captured.height !== height)
       this.#captured = { width, height, data: new Uint8Array(width * height * 4) };
-    if (box.width === 0) return;
-    gl.bindFramebuffer(gl.FRAMEBUFFER, target.framebuffer);
-    gl.pixelStorei(gl.PACK_ROW_LENGTH, width);
-    gl.pixelStorei(gl.PACK_SKIP_PIXELS, box.x);
-    gl.pixelStorei(gl.PACK_SKIP_ROWS, box.y);
-    gl.readPixels(box.x, box.y, box.width, box.height, gl.RGBA, gl.UNSIGNED_BYTE, this.#captured.data);
-    for (const name of [gl.PACK_ROW_LENGTH, gl.PACK_SKIP_PIXELS, gl.PACK_SKIP_ROWS]) gl.pixelStorei(name, 0);
+    this.#last = null;
+    if (box.width > 0) {
+      gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
+      gl.pixelStorei(gl.PACK_ROW_LENGTH, width);
+      gl.pixelStorei(gl.PACK_SKIP_PIXELS, box.x);
+      gl.pixelStorei(gl.PACK_SKIP_ROWS, box.y);
+      gl.readPixels(box.x, box.y, box.width, box.height, gl.RGBA, gl.UNSIGNED_BYTE, this.#captured.data);
+      for (const name of [gl.PACK_ROW_LENGTH, gl.PACK_SKIP_PIXELS, gl.PACK_SKIP_ROWS])
+        gl.pixelStorei(name, 0);
+    }
     // Reading from a GPU that was lost meanwhile leaves the bytes as they were.
     this.#failWhenLost();
+    this.#last = drawn;
+  }
+
+  /** Where the frame differs from the bytes that are there already. */
+  #changedBox({ target: { width, height }, ground, film, above }: DrawnFrame): Box {
+    if (film) return above;
+    // The key of a ground names the frame's size too.
+    const last = ground === this.#last?.ground ? this.#last : null;
+    return ground && last ? boxAround([last.above, above]) : { x: 0, y: 0, width, height };
   }
 
   #failWhenLost(): void {

@@ -1,3 +1,4 @@
+import type { Box } from '../compositor-types.ts';
 import type { FrameDescriptor, LayerItem, LayerMask } from '../frame.ts';
 import { type PlannedDrawing, planFrame } from '../frame-plan.ts';
 import type { GpuDevice, Mixing } from './device.ts';
@@ -10,7 +11,7 @@ const isLayer = (drawing: PlannedDrawing): drawing is PlannedDrawing<LayerItem> 
   drawing.item.type === 'layer';
 
 /** Every pixel of the target is one of the texture, the same way up. */
-export const isPlainCopy = (drawing: PlannedDrawing): drawing is PlannedDrawing<LayerItem> =>
+const isPlainCopy = (drawing: PlannedDrawing): drawing is PlannedDrawing<LayerItem> =>
   isLayer(drawing) &&
   drawing.covers !== 0 &&
   drawing.exact !== 0 &&
@@ -44,6 +45,36 @@ function placeOf(
   };
 }
 
+/** What a frame consists of, for those who know parts of it already. */
+export interface PaintedFrame {
+  /** Tells apart what fills the frame at the bottom; null when nothing does. */
+  readonly ground: string | null;
+  /** The id of the texture that is the ground. */
+  readonly picture: string | null;
+  /** All that lies above the ground. */
+  readonly above: Box;
+}
+
+const boxOf = ({ boxLeft, boxTop, boxWidth, boxHeight }: PlannedDrawing): Box => ({
+  x: boxLeft,
+  y: boxTop,
+  width: boxWidth,
+  height: boxHeight,
+});
+
+export function boxAround(boxes: readonly Box[]): Box {
+  const filled = boxes.filter(({ width, height }) => width * height > 0);
+  if (filled.length === 0) return { x: 0, y: 0, width: 0, height: 0 };
+  const x = Math.min(...filled.map((box) => box.x));
+  const y = Math.min(...filled.map((box) => box.y));
+  return {
+    x,
+    y,
+    width: Math.max(...filled.map((box) => box.x + box.width)) - x,
+    height: Math.max(...filled.map((box) => box.y + box.height)) - y,
+  };
+}
+
 /** Carries out the plan of a frame. Where things go is decided there. */
 export class FramePainter {
   readonly #device: GpuDevice;
@@ -51,6 +82,9 @@ export class FramePainter {
   /** A copy of what is drawn so far, for layers that mix with it and for effects on it. */
   #below: Target | null = null;
   readonly #belowPrepared: PreparedPicture;
+  /** The lowest drawings of the last frames, as long as they stay the same. */
+  #ground: { readonly key: string; readonly target: Target | null } = { key: '', target: null };
+  #lastKeys: readonly string[] = [];
 
   constructor(device: GpuDevice, textures: TextureStore) {
     this.#device = device;
@@ -58,15 +92,53 @@ export class FramePainter {
     this.#belowPrepared = new PreparedPicture(device);
   }
 
-  /** Draws onto the target; without one onto the page's canvas, whose rows count from the bottom. Tells what it drew. */
-  paint(frame: FrameDescriptor, target: Target | null): readonly PlannedDrawing[] {
-    const drawings = planFrame(frame, (id) => this.#textures.get(id));
-    if (!drawings[0]?.covers) this.#clear(frame, target);
-    for (const drawing of drawings) {
-      if (isLayer(drawing)) this.#paintLayer(drawing, frame, target);
-      else this.#paintSceneEffect(drawing, frame, target);
+  /** Draws onto the target; without one onto the page's canvas, whose rows count from the bottom. */
+  paint(frame: FrameDescriptor, target: Target | null): void {
+    this.#paintAll(this.#plan(frame), frame, target);
+  }
+
+  /** Draws the next of many frames onto the target. What stays the same at the bottom is drawn once and then copied. */
+  paintNext(frame: FrameDescriptor, target: Target): PaintedFrame {
+    const drawings = this.#plan(frame);
+    const keys = drawings.map((drawing) => this.#keyOf(drawing, frame));
+    const changed = keys.findIndex((key, index) => key !== this.#lastKeys[index]);
+    const kept = changed < 0 ? keys.length : changed;
+    this.#lastKeys = keys;
+    const [lowest] = drawings;
+    const picture = lowest && isPlainCopy(lowest) ? lowest.item.textureId : null;
+    if (kept <= (picture ? 1 : 0)) {
+      this.#paintAll(drawings, frame, target);
+      const ground = picture ? (keys[0] as string) : null;
+      return { ground, picture, above: boxAround(drawings.slice(picture ? 1 : 0).map(boxOf)) };
     }
-    return drawings;
+    const ground = keys.slice(0, kept).join();
+    const groundTarget = targetOf(this.#device.gl, this.#ground.target, frame.width, frame.height);
+    if (this.#ground.key !== ground) this.#paintAll(drawings.slice(0, kept), frame, groundTarget);
+    this.#ground = { key: ground, target: groundTarget };
+    this.#copy(groundTarget, target, 0, 0);
+    for (const drawing of drawings.slice(kept)) this.#paintOne(drawing, frame, target);
+    return { ground, picture: null, above: boxAround(drawings.slice(kept).map(boxOf)) };
+  }
+
+  #plan(frame: FrameDescriptor): PlannedDrawing[] {
+    return planFrame(frame, (id) => this.#textures.get(id));
+  }
+
+  /** All that decides how a drawing looks. */
+  #keyOf({ item }: PlannedDrawing, { width, height, clear }: FrameDescriptor): string {
+    const ids = item.type === 'layer' ? [item.textureId, ...(item.mask ? [item.mask.textureId] : [])] : [];
+    const versions = ids.map((id) => this.#textures.get(id).version);
+    return JSON.stringify([item, versions, width, height, clear]);
+  }
+
+  #paintAll(drawings: readonly PlannedDrawing[], frame: FrameDescriptor, target: Target | null): void {
+    if (!drawings[0]?.covers) this.#clear(frame, target);
+    for (const drawing of drawings) this.#paintOne(drawing, frame, target);
+  }
+
+  #paintOne(drawing: PlannedDrawing, frame: FrameDescriptor, target: Target | null): void {
+    if (isLayer(drawing)) this.#paintLayer(drawing, frame, target);
+    else this.#paintSceneEffect(drawing, frame, target);
   }
 
   #clear({ clear }: FrameDescriptor, target: Target | null): void {
