@@ -2,11 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { asset } from '../../../testing/editor.ts';
 import { Mouse, nextFrame } from '../../../testing/mouse.ts';
+import { imageFile } from '../../../testing/scenes.ts';
 import { picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
 import { openTimeline } from '../../../testing/timeline-page.tsx';
 import type { OverlayTrack } from '../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
-import type { TimelineDragData } from '../../model/timeline/drag-source.ts';
 
 const mouse = new Mouse();
 
@@ -86,17 +86,10 @@ test('a clip is as loud as its line is dragged, and one undo takes it back', asy
 });
 
 /** Drags are the browser's own: what the panel sees of one are its events. */
-function dropAsset(data: TimelineDragData, place: { x: number; y: number }, end: () => void) {
+function dropAt({ x: clientX, y: clientY }: { x: number; y: number }, dataTransfer = new DataTransfer()) {
   const target = page.getByRole('region', { name: 'Timeline' }).element();
-  const dataTransfer = new DataTransfer();
-  for (const type of ['dragenter', 'dragover', 'drop']) {
-    const { x: clientX, y: clientY } = place;
-    target.dispatchEvent(
-      new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer, clientX, clientY }),
-    );
-  }
-  end();
-  return data;
+  const options = { bubbles: true, cancelable: true, dataTransfer, clientX, clientY };
+  for (const type of ['dragenter', 'dragover', 'drop']) target.dispatchEvent(new DragEvent(type, options));
 }
 
 test('an asset lands on the row under the pointer, or opens one where it does not fit', async () => {
@@ -105,10 +98,11 @@ test('an asset lands on the row under the pointer, or opens one where it does no
   const tracks = scene(row('main', picture('A', 0, 5)), { overlay: [above] });
   const { editor, clips, at } = await openTimeline(tracks, [photo]);
   const { dragSource } = editor.timeline;
-  const dragData = { type: 'media', id: 'photo', name: 'photo.png', mediaType: 'image' } as const;
   const drop = (place: { x: number; y: number }) => {
+    const dragData = { type: 'media', id: 'photo', name: 'photo.png', mediaType: 'image' } as const;
     dragSource.begin({ dataTransfer: new DataTransfer(), dragData });
-    dropAsset(dragData, place, () => dragSource.end());
+    dropAt(place);
+    dragSource.end();
   };
   const added = () => clips().map((line) => line.replace(/[\w-]{36}/g, 'new'));
 
@@ -118,6 +112,16 @@ test('an asset lands on the row under the pointer, or opens one where it does no
   expect(added()).toEqual(['above:P 0–2', 'above:new 4–9', 'new:new 3–8', 'A 0–5']);
   editor.command.undo();
   expect(added()).toEqual(['above:P 0–2', 'above:new 4–9', 'A 0–5']);
+});
+
+test('files from outside become clips at the playhead, each where there is room', async () => {
+  const { editor, clips, at } = await openTimeline(scene(row('main')));
+  const dataTransfer = new DataTransfer();
+  for (const _ of [1, 2]) dataTransfer.items.add(await imageFile(16, 9, () => {}));
+  dropAt(at(5), dataTransfer);
+  await vi.waitFor(() => expect(clips()).toHaveLength(2), { timeout: 10_000 });
+  expect(clips().map((line) => line.replace(/[\w-]{36}/g, 'new'))).toEqual(['new:new 0–5', 'new 0–5']);
+  expect(editor.media.getAssets()).toHaveLength(2);
 });
 
 test('the menu of a clip groups the selected ones; a later click selects them together', async () => {
