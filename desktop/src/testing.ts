@@ -115,8 +115,9 @@ export const TEST_FLAGS = [
 export async function connectToPage(userDataPath: string): Promise<Page> {
   const [port, path] = readFileSync(join(userDataPath, 'browser/DevToolsActivePort'), 'utf8').split('\n');
   const browser = await chromium.connectOverCDP(`ws://127.0.0.1:${port}${path}`, { noDefaults: true });
-  const page = browser.contexts()[0]?.pages()[0];
+  const [context] = browser.contexts();
+  context?.on('dialog', () => {}); // else the tool agrees to everything before the shell is asked
+  const page = context?.pages()[0];
   if (!page) throw new Error('The application has no window.');
-  page.on('dialog', () => {}); // else the tool agrees to everything before the shell is asked
   return page;
 }

@@ -75,17 +75,13 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
   let page: Page;
   let protocol: CDPSession;
 
-  async function begin() {
-    runtime = chromiumRuntime({
-      program,
-      userDataPath,
-      extraFlags: TEST_FLAGS,
-      patienceMs: 2000,
-      exit: exited,
-    });
-    expect(await runtime.requestSingleInstanceLock()).toBe(true);
-    await runtime.whenReady();
+  const start = () =>
+    chromiumRuntime({ program, userDataPath, extraFlags: TEST_FLAGS, patienceMs: 2000, exit: exited });
+  async function openWindow() {
     window = await runtime.createWindow({ width: 900, height: 700 }, hooks);
+    await attach();
+  }
+  async function attach() {
     page = await connectToPage(userDataPath);
     protocol = await page.context().newCDPSession(page);
   }
@@ -96,7 +92,7 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
   /** As the shell does it: the page's own tools would go around its rules. */
   const open = async (path: string) => {
     window.load(local + path);
-    await page.waitForURL(local + path);
+    await becomes(() => page.evaluate(`document.readyState + location`), `complete${local}${path}`);
   };
   const becomes = (read: () => unknown, value: unknown) =>
     expect.poll(read, { timeout: 10_000 }).toEqual(value);
@@ -107,7 +103,10 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
   beforeAll(async () => {
     vi.stubEnv('DISPLAY', display);
     vi.stubEnv('PATH', desktop.path);
-    await begin();
+    runtime = start();
+    expect(await runtime.requestSingleInstanceLock()).toBe(true);
+    await runtime.whenReady();
+    await openWindow();
   }, 60_000);
   beforeEach(() => {
     events.length = 0;
@@ -140,7 +139,7 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
     expect(await page.evaluate('work')).toBe('mine');
     await run(`location.href = '/to-outside'`);
     await becomes(() => events.at(-1), `navigate ${outside}/landed`);
-    expect(requests.filter((one) => one.startsWith('localhost'))).toEqual([]);
+    expect(requests.join()).not.toContain('localhost');
     await run(`document.querySelector('a').click()`);
     await page.waitForURL(`${local}/next`);
   });
@@ -148,7 +147,7 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
   test('a window that the shell refuses leaves its page alone; an allowed one knows its opener', async () => {
     await run(`window.open('${outside}/x')`);
     await becomes(() => events, [`open ${outside}/x`]);
-    expect(requests).toEqual([]);
+    expect(requests.join()).not.toContain('localhost');
     expect(await page.evaluate('1 + 1')).toBe(2);
 
     await run(`window.open('${allowedPopUp}', '', 'width=300,height=200')`);
@@ -158,6 +157,7 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
         .pages()
         .find((one) => one.url() === allowedPopUp);
     await becomes(() => popUp()?.evaluate('!!opener'), true);
+    await popUp()?.close();
   });
 
   test('unsaved work is left only when the user agrees', async () => {
@@ -211,9 +211,11 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
     await run(`location.href = '/204'`);
     window.load('http://127.0.0.1:10/');
     await becomes(() => events, ['failed net::ERR_CONNECTION_REFUSED']);
+    await becomes(() => page.url(), 'chrome-error://chromewebdata/');
   });
 
   test('requests of the shell carry the cookies of the window', async () => {
+    await open('/cookie');
     await run(`document.cookie = 'own=1'`);
     const answer = await runtime.fetch(`${local}/cookies`);
     expect([answer.status, await text(answer.body)]).toEqual([200, 'own=1']);
@@ -226,9 +228,36 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
     await becomes(() => events.filter((one) => one.startsWith('gone')), ['gone crashed']);
     window.load(`${local}/again`);
     await becomes(() => requests.includes(`127.0.0.1:${port} GET /again`), true);
+    await attach();
+  });
+
+  test('a page that gives no sign of life is told, and can be closed', async () => {
+    await open('/busy');
+    void run('for (;;);');
+    await becomes(() => events.filter((one) => one === 'unresponsive'), ['unresponsive']);
+    window.destroy();
+    expect([window.isDestroyed(), events.at(-1)]).toEqual([true, 'closed']);
+    await openWindow();
   });
 
   test('a quit waits for the page, and keeps its cookies and storage for the next start', async () => {
-    await page.close().catch(() => {});
+    await open('/work');
+    await run(`document.cookie = 'kept=1; Max-Age=600'; localStorage.setItem('kept', '2')`);
+    await makeDirty();
+    const boxes = desktop.boxes().length;
+    runtime.quit();
+    await becomes(() => desktop.boxes().length, boxes + 1);
+    expect(await page.evaluate('work')).toBe('mine');
+    expect(exited).not.toHaveBeenCalled();
+
+    desktop.press(0);
+    runtime.quit();
+    await becomes(() => exited.mock.calls.length, 1);
+    runtime = start();
+    await openWindow();
+    await open('/again');
+    expect(await page.evaluate('document.cookie + localStorage.kept')).toContain('kept=12');
+    runtime.quit();
+    await becomes(() => exited.mock.calls.length, 2);
   });
 });

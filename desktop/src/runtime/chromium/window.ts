@@ -33,12 +33,15 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
   #dialogOpen = false;
   /** The document in the window, and whether it is the empty one that the window opened with. */
   #document = { loaderId: '', empty: true };
+  /** The address that the shell itself loads, which needs nobody's leave. */
+  #ownLoad = '';
   /** The main frame's load under way. */
   #loading = '';
   /** Where a frame is about to go; an unload dialog that comes while there is none was caused by the close button. */
   #leaving: { frameId: string; url: string; by: 'page' | 'history' | 'tool' } | undefined;
   /** Set while the shell itself loads or closes. */
   #ownStep: { overrule: boolean; refused(): void } | undefined;
+  #hasPainted = false;
   #question: Promise<boolean> | undefined;
 
   constructor(parts: WindowParts) {
@@ -53,7 +56,7 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
   }
 
   load(url: string): void {
-    void this.#leave(() => this.#parts.page.send('Page.navigate', { url }));
+    void this.#leave(() => this.#navigate(url));
   }
 
   close(): Promise<boolean> {
@@ -123,8 +126,8 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
 
     page.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
       if (this.#leaving?.frameId === frameId) this.#leaving = undefined;
-      if (frameId !== targetId || hooks.mayNavigate(request.url))
-        page.tell('Fetch.continueRequest', { requestId });
+      const isFree = frameId !== targetId || request.url === this.#ownLoad;
+      if (isFree || hooks.mayNavigate(request.url)) page.tell('Fetch.continueRequest', { requestId });
       else page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     });
 
@@ -145,9 +148,7 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
       stays({ frameId: frame.id });
       if (frame.id !== targetId) return;
       this.#crashed = false;
-      const empty = this.#document.empty && frame.url.startsWith('data:');
-      // Else "back" would lead to the empty page.
-      if (this.#document.empty && !empty) page.tell('Page.resetNavigationHistory');
+      const empty = this.#document.empty && !frame.url.startsWith('http');
       this.#document = { loaderId: frame.loaderId, empty };
     });
     // A page that nobody has touched may not ask to stay; to the user, one that he looks at is touched.
@@ -155,8 +156,11 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
       page.tell('Runtime.evaluate', { expression: '0', userGesture: true }),
     );
     page.on('Page.lifecycleEvent', ({ name, loaderId }) => {
-      if (name === 'firstPaint' && loaderId === this.#document.loaderId && !this.#document.empty)
-        hooks.readyToShow();
+      if (this.#hasPainted || name !== 'firstPaint') return;
+      if (loaderId !== this.#document.loaderId || this.#document.empty) return;
+      this.#hasPainted = true;
+      page.tell('Page.resetNavigationHistory'); // else "back" leads to the empty page
+      hooks.readyToShow();
     });
     page.on('Network.loadingFailed', ({ requestId, errorText, canceled }) => {
       if (requestId !== this.#loading || canceled) return;
@@ -187,10 +191,11 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
 
   /** The answer to Chromium's unload dialog. Where the user decides, the page stays until he has, and then leaves by our own step. */
   #mayUnload(): boolean {
-    const { page, hooks, targetId } = this.#parts;
-    if (this.#ownStep) {
-      if (!this.#ownStep.overrule) this.#ownStep.refused();
-      return this.#ownStep.overrule;
+    const { hooks, targetId } = this.#parts;
+    const ownStep = this.#ownStep;
+    if (ownStep) {
+      if (!ownStep.overrule) ownStep.refused();
+      return ownStep.overrule;
     }
     const leaving = this.#leaving;
     if (!leaving) {
@@ -200,7 +205,7 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
     if (leaving.by === 'tool') return true;
     const { frameId, url } = leaving;
     if (frameId !== targetId || hooks.mayNavigate(url)) {
-      void this.#leave(() => page.send('Page.navigate', { url, frameId }), leaving.by === 'page');
+      void this.#leave(() => this.#navigate(url, frameId), leaving.by === 'page');
     }
     return false;
   }
@@ -215,13 +220,24 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
   }
 
   #take(step: () => Promise<unknown>, overrule: boolean): Promise<boolean> {
-    return new Promise<boolean>((resolve) => {
-      this.#ownStep = { overrule, refused: () => resolve(false) };
-      const done = () => resolve(true);
-      this.#disarm().then(step).then(done, done);
-    }).finally(() => {
-      this.#ownStep = undefined;
+    return new Promise((resolve) => {
+      const end = (left: boolean) => {
+        if (this.#ownStep === ownStep) this.#ownStep = undefined;
+        resolve(left);
+      };
+      const ownStep = { overrule, refused: () => end(false) };
+      this.#ownStep = ownStep;
+      this.#disarm()
+        .catch(() => {}) // a page that is just changing needs it no more
+        .then(step)
+        .catch(() => {})
+        .then(() => end(true));
     });
+  }
+
+  #navigate(url: string, frameId = this.targetId): Promise<unknown> {
+    this.#ownLoad = url;
+    return this.#parts.page.send('Page.navigate', { url, frameId });
   }
 
   /** Silences the guard's own refusal, so that only the page's is left. */

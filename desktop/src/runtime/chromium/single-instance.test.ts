@@ -1,0 +1,21 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { becomeSingleInstance } from './single-instance.ts';
+
+test('of many starts at once, one runs and hears the arguments of all others', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavo-'));
+  writeFileSync(join(folder, 'instance'), 'left by a crash');
+  const heard: string[] = [];
+  const starts = Array.from({ length: 12 }, (_, number) => [`tavolabs://studio/${number}`]);
+  const owners = await Promise.all(
+    starts.map((argv) => becomeSingleInstance(folder, argv, ([link = '']) => void heard.push(link))),
+  );
+  expect(owners.filter(Boolean)).toHaveLength(1);
+  const others = starts.flat().filter((_, number) => !owners[number]);
+  await expect.poll(() => heard.toSorted()).toEqual(others.toSorted());
+
+  const otherProfile = mkdtempSync(join(tmpdir(), 'tavo-'));
+  expect(await becomeSingleInstance(otherProfile, [], () => {})).toBe(true);
+});
