@@ -1,7 +1,7 @@
 import type { KeyframeCurvePatch, KeyframeInterpolation, PropertyPath } from '../../model/animation/types.ts';
 import type { ElementRef, NewElement } from '../../model/elements/types.ts';
 import type { ParamValue } from '../../model/params/types.ts';
-import type { TrackType } from '../../model/project/types.ts';
+import type { MediaAsset, TrackType } from '../../model/project/types.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import type { KeyframeRef } from '../../model/timeline/types.ts';
 import type { Command } from '../command.ts';
@@ -25,7 +25,12 @@ export interface CopiedKeyframe {
 }
 
 export type ClipboardEntry =
-  | { readonly type: 'elements'; readonly items: readonly CopiedElement[] }
+  | {
+      readonly type: 'elements';
+      readonly items: readonly CopiedElement[];
+      /** The files that the clips show, which another project doesn't have. */
+      readonly assets: readonly MediaAsset[];
+    }
   | {
       readonly type: 'keyframes';
       readonly sourceElement: ElementRef;

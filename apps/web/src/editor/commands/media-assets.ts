@@ -28,9 +28,15 @@ export const findClipsOfAsset = ({
       })
     : [];
 
+interface AddMediaAssetInput {
+  readonly projectId: string;
+  /** With the id it has in another project, or a new one. */
+  readonly asset: Omit<MediaAsset, 'id'> & { readonly id?: string };
+}
+
 /** Adds an imported file under an id known beforehand, so that the same step can place it. */
-export class AddMediaAssetCommand extends Command<{ projectId: string; asset: Omit<MediaAsset, 'id'> }> {
-  readonly #asset: MediaAsset = { ...this.input.asset, id: generateUUID() };
+export class AddMediaAssetCommand extends Command<AddMediaAssetInput> {
+  readonly #asset: MediaAsset = { id: generateUUID(), ...this.input.asset };
 
   getAssetId(): string {
     return this.#asset.id;

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { clip, editorWith, seconds } from '../../../testing/editor.ts';
+import { asset, clip, editorWith, seconds } from '../../../testing/editor.ts';
 import { getElementKeyframes } from '../../model/animation/queries.ts';
 import type { EditorCore } from '../core.ts';
 
@@ -39,6 +39,23 @@ it('pastes clips with their distances above the track they came from, as a group
   command.undo();
   command.undo();
   expect(scenes.getActiveScene().tracks.overlay).toEqual([]);
+});
+
+it('brings the file of a clip along into another project, once', async () => {
+  const { editor, stored } = await editorWith(clip('a', { from: 0, to: 1 }));
+  const { clipboard, selection, project, media, command } = editor;
+  const file = new File(['film'], 'film.mp4');
+  await media.store({ projectId: project.getActive().metadata.id, asset: asset({ file }) });
+  selection.setSelectedElements({ elements: [onMain(editor, 'a')] });
+  clipboard.copy();
+  const projectId = await project.createNewProject({ name: 'Other' });
+  clipboard.paste();
+  clipboard.paste();
+  expect(media.getAssets()).toMatchObject([{ id: 'film', file }]);
+  expect([...(stored.media.get(projectId)?.keys() ?? [])]).toEqual(['film']);
+  command.undo();
+  command.undo();
+  expect(media.getAssets()).toEqual([]);
 });
 
 it('pastes keyframes at the playhead, curves included, on any clip that has the value', async () => {
