@@ -61,6 +61,9 @@ interface RootParams {
 }
 
 export class RootNode extends BaseNode<RootParams> {
+  /** Says of each clip that the frame leaves out why it can't be drawn. */
+  problems: readonly string[] = [];
+
   get duration(): MediaTime {
     return this.params.duration ?? 0;
   }

@@ -53,22 +53,25 @@ const RESOLVERS = new Map<unknown, Resolver>([
 
 const nameOf = ({ params }: BaseNode) => ('name' in params ? String(params.name) : '');
 
+/** Without a place for problems, the first one fails the frame. */
 async function resolveNode(
   node: BaseNode,
   context: ResolveContext,
-  skipsBrokenClips: boolean,
+  problems: Set<string> | null,
 ): Promise<void> {
   const resolve = RESOLVERS.get(node.constructor);
   try {
     if (resolve) node.resolved = await resolve(node as never, context);
   } catch (cause) {
     node.resolved = null;
-    if (skipsBrokenClips) return;
     const reason = cause instanceof Error ? cause.message : String(cause);
-    throw new Error(`"${nameOf(node)}" 클립을 그릴 수 없어요. (${reason})`, { cause });
+    const problem = `"${nameOf(node)}" 클립을 그릴 수 없어요. (${reason})`;
+    if (!problems) throw new Error(problem, { cause });
+    problems.add(problem);
+    return;
   }
   const near = node.children.filter((child) => isNear(child, context));
-  await Promise.all(near.map((child) => resolveNode(child, context, skipsBrokenClips)));
+  await Promise.all(near.map((child) => resolveNode(child, context, problems)));
 }
 
 /** Whether there is anything to draw or to prepare. */
@@ -89,5 +92,7 @@ export async function resolveRenderTree(input: {
   const { node, renderer, time } = input;
   const root: RootNode['params'] = node instanceof RootNode ? node.params : {};
   const context = { ...getRenderPlace(root.canvasSize, renderer), time };
-  await resolveNode(node, context, root.skipsBrokenClips ?? false);
+  const problems = root.skipsBrokenClips ? new Set<string>() : null;
+  await resolveNode(node, context, problems);
+  if (problems && node instanceof RootNode) node.problems = [...problems];
 }

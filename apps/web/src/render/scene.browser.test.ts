@@ -53,6 +53,7 @@ function draw(tracks: SceneTracks, more: Partial<SceneInput> & { size?: typeof S
     return {
       data,
       canvas: targetCanvas,
+      problems: node.problems,
       at: (x: number, y: number) => [...data.slice(4 * (y * size.width + x), 4 * (y * size.width + x) + 3)],
     };
   };
@@ -178,10 +179,14 @@ describe('a picture that cannot be loaded', () => {
     ],
   );
 
-  it('is left out of the preview', async () => {
+  it('is left out of the preview, which says so as long as the clip lasts', async () => {
     const render = draw(tracks, { isPreview: true });
-    expect((await render(1)).at(160, 90)).toEqual([255, 0, 0]);
+    expect((await render(0.5)).problems).toEqual([]);
+    const frame = await render(1);
+    expect(frame.at(160, 90)).toEqual([255, 0, 0]);
+    expect(frame.problems).toEqual(['"image 1" 클립을 그릴 수 없어요. (Image load failed)']);
     expect((await render(2)).at(160, 90)).toEqual([255, 0, 0]);
+    expect((await render(3)).problems).toEqual([]);
   });
 
   it('fails an export where it should be seen, and names the clip', async () => {

@@ -23,7 +23,12 @@ const isSame = (a: Shown, b: Shown) =>
  * left out. A frame that is on the canvas already costs nothing.
  */
 export class FrameKeeper {
+  readonly #onDrawn: (tree: RootNode) => void;
   #shown: Shown | null = null;
+
+  constructor(onDrawn: (tree: RootNode) => void) {
+    this.#onDrawn = onDrawn;
+  }
 
   /** The frame would look different now. */
   readonly invalidate = (): void => {
@@ -41,7 +46,10 @@ export class FrameKeeper {
     if (!rendering) return;
     this.#shown = next;
     // The next change of the scene or the playhead draws again.
-    rendering.catch((error) => console.error('The preview could not draw a frame:', error));
+    rendering.then(
+      () => this.#onDrawn(tree),
+      (error) => console.error('The preview could not draw a frame:', error),
+    );
   }
 }
 

@@ -50,7 +50,8 @@ export function PreviewCanvas({ settings }: { settings: ProjectSettings }) {
     };
   }, [renderer]);
 
-  const [frames] = useState(() => new FrameKeeper());
+  const [problems, setProblems] = useState('');
+  const [frames] = useState(() => new FrameKeeper((drawn) => setProblems(drawn.problems.join('\n'))));
   useEffect(() => onFrameOutdated(frames.invalidate), [frames]);
   useRafLoop(() => {
     if (!tree) return;
@@ -59,17 +60,24 @@ export function PreviewCanvas({ settings }: { settings: ProjectSettings }) {
   });
 
   const { background } = settings;
+  const place = { left: sceneLeft, top: sceneTop, width: sceneWidth, height: sceneHeight };
   return (
-    <div
-      ref={box}
-      className="absolute outline outline-border"
-      style={{
-        left: sceneLeft,
-        top: sceneTop,
-        width: sceneWidth,
-        height: sceneHeight,
-        background: background.type === 'blur' ? 'transparent' : background.color,
-      }}
-    />
+    <>
+      <div
+        ref={box}
+        className="absolute outline outline-border"
+        style={{ ...place, background: background.type === 'blur' ? 'transparent' : background.color }}
+      />
+      {problems && (
+        <div className="absolute grid place-items-center p-4" style={place}>
+          <p
+            role="status"
+            className="whitespace-pre-line rounded-md bg-black/75 px-3 py-2 text-center text-sm text-white"
+          >
+            {problems}
+          </p>
+        </div>
+      )}
+    </>
   );
 }
