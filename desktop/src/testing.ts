@@ -1,6 +1,6 @@
 /** What the shell's tests share. */
 import { spawn } from 'node:child_process';
-import { chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type RequestListener, request } from 'node:http';
 import type { AddressInfo, Server } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -61,9 +61,16 @@ export async function ask(port: number, target: string, { method = 'GET', header
 export function fakeDesktop() {
   const folder = mkdtempSync(join(tmpdir(), 'tavo-desktop-'));
   const answer = join(folder, 'answer');
-  for (const name of ['zenity', 'xdg-open', 'xdg-mime']) {
+  const menu = join(folder, 'menu');
+  writeFileSync(menu, '');
+  const replies = {
+    zenity: `exit $(cat '${answer}')`,
+    yad: `exec tail -n +1 -f '${menu}'`,
+    'xdg-open': '',
+    'xdg-mime': '',
+  };
+  for (const [name, reply] of Object.entries(replies)) {
     const log = join(folder, `${name}.log`);
-    const reply = name === 'zenity' ? `exit $(cat '${answer}')` : '';
     writeFileSync(
       join(folder, name),
       `#!/bin/sh\nprintf '%s\\037' "$@" >> '${log}'; echo >> '${log}'\n${reply}\n`,
@@ -78,6 +85,8 @@ export function fakeDesktop() {
     path: `${folder}:${process.env.PATH}`,
     /** Which button the user presses in the boxes to come. */
     press: (button: 0 | 1) => writeFileSync(answer, String(button)),
+    /** Chooses an entry of the tray's menu, counted from 0. */
+    choose: (entry: number) => appendFileSync(menu, `${entry}\n`),
     boxes: () => calls('zenity'),
     opened: () => calls('xdg-open'),
   };

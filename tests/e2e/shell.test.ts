@@ -1,0 +1,128 @@
+import { spawn } from 'node:child_process';
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright';
+import { expect, inject, onTestFinished, test } from 'vitest';
+import { connectToPage, fakeDesktop, freePort, openScreen, TEST_FLAGS } from '../../desktop/src/testing.ts';
+import { signUp, visit } from './visitor.ts';
+
+/** The development service of the application that all these tests share. */
+const { protocol, hostname, port: sharedPort } = new URL(inject('origin'));
+const service = `${protocol}//${hostname}:${Number(sharedPort) + 1}`;
+
+/** An installation of its own: a port, a profile, and a desktop whose user the test plays. */
+async function install({ display = '', server = service } = {}) {
+  const desktop = fakeDesktop();
+  const userData = mkdtempSync(join(tmpdir(), 'tavo-'));
+  const port = await freePort();
+  const env = {
+    ...process.env,
+    PATH: desktop.path,
+    DISPLAY: display,
+    WAYLAND_DISPLAY: '',
+    XDG_DATA_HOME: userData,
+    TAVO_PORT: String(port),
+    TAVO_SERVER: server,
+    TAVO_USER_DATA: userData,
+    TAVO_CHROMIUM_FLAGS: TEST_FLAGS.join('\n'),
+  };
+
+  /** Starts the application, as its icon or a link does. */
+  function start(...args: string[]) {
+    const program = spawn(process.execPath, ['desktop/out/main.js', ...args], { env, stdio: 'inherit' });
+    const ended = new Promise<number | null>((resolve) => program.on('exit', resolve));
+    onTestFinished(async () => {
+      program.kill('SIGKILL');
+      await ended;
+    });
+    return { ended, kill: (signal: NodeJS.Signals) => program.kill(signal) };
+  }
+  /** The page in the window, once it shows this path. */
+  async function pageAt(path: string): Promise<Page> {
+    let page: Page | undefined;
+    const address = async () => {
+      page = await connectToPage(userData).catch(() => undefined); // it may not have a window yet
+      return page?.url();
+    };
+    await expect.poll(address, { timeout: 60_000 }).toContain(`:${port}${path}`);
+    return page as Page;
+  }
+
+  return { desktop, userData, start, pageAt };
+}
+
+test('signing in through the browser, and still signed in after the next start', async () => {
+  const { desktop, userData, start, pageAt } = await install();
+  const first = start();
+  const window = await pageAt('/studio/');
+  const authFlow = join(userData, 'auth-flow.json');
+  expect(
+    await window.evaluate(
+      `fetch('/desktop/auth/start?mode=signup', { method: 'POST' }).then((r) => r.json())`,
+    ),
+  ).toEqual({ ok: true });
+  await expect.poll(() => desktop.opened()).toHaveLength(1);
+  expect(existsSync(authFlow)).toBe(true);
+
+  const browser = await visit('/editor/projects');
+  await signUp(browser);
+  await browser.goto((desktop.opened()[0] ?? '').replace(service, ''));
+  const link = await browser.getByRole('link', { name: /앱으로 돌아가기/ }).getAttribute('href');
+  expect(await start(link ?? '').ended).toBe(0);
+
+  const me = `fetch('/api/auth/me').then((r) => r.status)`;
+  await expect.poll(() => window.evaluate(me)).toBe(200);
+  expect(window.url()).toContain('/studio/');
+  expect(existsSync(authFlow)).toBe(false);
+
+  first.kill('SIGTERM');
+  expect(await first.ended).toBe(0);
+  const second = start('tavolabs://studio/edit');
+  expect(await (await pageAt('/studio/edit')).evaluate(me)).toBe(200);
+
+  second.kill('SIGKILL');
+  await second.ended;
+  start();
+  await pageAt('/studio/');
+});
+
+test('without the service, the window says that there is no connection', async () => {
+  const { start, pageAt } = await install({ server: 'http://127.0.0.1:9' });
+  start();
+  const window = await pageAt('/studio/');
+  await window.getByRole('heading', { name: '네트워크 연결이 안 되어 있어요' }).waitFor();
+  await window.getByText('연결 정보').click();
+  await window.getByText('ECONNREFUSED').waitFor();
+});
+
+const screen = await openScreen();
+
+test.runIf(screen)(
+  'on a screen: hidden by its close button, back by the tray, quit without losing work',
+  async () => {
+    onTestFinished(() => screen?.close());
+    const { desktop, userData, start, pageAt } = await install({ display: screen?.display });
+    const application = start();
+    const window = await pageAt('/studio/');
+    await window.evaluate(
+      `addEventListener('beforeunload', (e) => e.preventDefault()); window.work = 'mine'`,
+    );
+    const key = (name: string) =>
+      spawn('xdotool', ['key', name], { env: { ...process.env, DISPLAY: screen?.display } });
+
+    key('alt+F4');
+    await expect.poll(() => existsSync(join(userData, 'tray-notice'))).toBe(true);
+    expect(readFileSync(join(userData, 'tray-notice'), 'utf8')).toBe('1');
+    desktop.choose(0);
+
+    desktop.choose(2);
+    await expect.poll(() => desktop.boxes()).toHaveLength(1);
+    expect(await window.evaluate('work')).toBe('mine');
+
+    desktop.press(0);
+    key('alt+F4');
+    expect(await application.ended).toBe(0);
+    expect(desktop.boxes()).toHaveLength(2);
+  },
+);
