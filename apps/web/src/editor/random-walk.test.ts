@@ -1,9 +1,21 @@
 import { expect, it } from 'vitest';
 import { asset, editorWith, randomNumbers, seconds } from '../../testing/editor.ts';
+import { getChannelsFromData } from '../model/animation/channels.ts';
 import { buildElementFromMedia, buildTextElement } from '../model/elements/builders.ts';
+import { byStartThenId } from '../model/elements/order.ts';
+import { getSourceTimeAtClipTime } from '../model/elements/retime.ts';
 import type { ElementRef, TrackElement } from '../model/elements/types.ts';
 import { getDisplayTracks } from '../model/project/scene-tracks.ts';
+import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
+import { buildMoveGroup, planElementMove } from '../model/timeline/move.ts';
+import {
+  buildResizeMembers,
+  computeGroupResize,
+  getTrimCommit,
+  planRippleTrim,
+  releaseRightBound,
+} from '../model/timeline/trim.ts';
 import type { EditorCore } from './core.ts';
 
 /** What undo and redo must give back: of each scene the very same objects. */
@@ -19,12 +31,39 @@ const listClips = (tracks: SceneTracks) =>
     })),
   );
 
+const isTime = (time: number) => Number.isInteger(time) && time >= 0;
+
+/** What must hold whatever the user does: whole times, keys within their clip, and all of the source accounted for. */
+function isSound(element: TrackElement): boolean {
+  const { startTime, duration, trimStart, trimEnd, animations = {} } = element;
+  const channels = Object.values(animations).flatMap((data) => getChannelsFromData({ data }));
+  const keyTimes = channels.flatMap(({ keys }) => keys.map(({ time }) => time));
+  const { sourceDuration, retime } = 'sourceDuration' in element ? element : {};
+  const shown = getSourceTimeAtClipTime({ clipTime: duration, retime });
+  return (
+    [startTime, duration - 1, trimStart, trimEnd].every(isTime) &&
+    keyTimes.every((time) => isTime(time) && time <= duration) &&
+    (sourceDuration === undefined || Math.abs(trimStart + shown + trimEnd - sourceDuration) < 10)
+  );
+}
+
+function findFaults(tracks: SceneTracks): TrackElement[] {
+  return getDisplayTracks({ tracks }).flatMap((track) => {
+    const elements = (track.elements as readonly TrackElement[]).toSorted(byStartThenId);
+    const isOverlapped = ({ startTime }: TrackElement, index: number) => {
+      const previous = elements[index - 1];
+      return previous !== undefined && getElementEnd(previous) > startTime;
+    };
+    return elements.filter((element, index) => isOverlapped(element, index) || !isSound(element));
+  });
+}
+
 /** Everything a user can do to the timeline, each at random. */
 function makeUser(editor: EditorCore, random: () => number) {
   const { timeline, scenes, selection, clipboard, command, project } = editor;
   const below = (limit: number) => Math.floor(random() * limit);
   const pick = <Item>(items: readonly Item[]) => items[below(items.length)];
-  const time = () => seconds(below(240)) / 4;
+  const time = () => below(seconds(60));
   const clips = () => listClips(scenes.getActiveScene().tracks);
   const some = (): ElementRef[] => clips().flatMap(({ ref }) => (random() < 0.08 ? [ref] : []));
   const placement = { mode: 'auto' } as const;
@@ -48,46 +87,64 @@ function makeUser(editor: EditorCore, random: () => number) {
     () => timeline.insertElement({ element: buildTextElement({ raw: {}, startTime: time() }), placement }),
     () => timeline.deleteElements({ elements: some() }),
     () => timeline.duplicateElements({ elements: some().slice(0, 3) }),
-    () =>
+    withClip(({ element }) =>
       timeline.splitElements({
         elements: clips().map(({ ref }) => ref),
-        splitTime: time(),
+        splitTime: element.startTime + below(element.duration),
         retainSide: pick(['both', 'left', 'right']),
       }),
-    withClip(({ ref, track }) =>
-      timeline.moveElements({
-        moves: [
-          {
-            elementId: ref.elementId,
-            sourceTrackId: ref.trackId,
-            targetTrackId: pick(clips().filter((one) => one.track.type === track.type))?.track.id ?? track.id,
-            newStartTime: time(),
-          },
-        ],
-      }),
     ),
-    withClip(({ ref, element }) =>
-      timeline.updateElements({
-        updates: [{ ...ref, patch: { duration: Math.ceil(element.duration / 2), startTime: time() } }],
-      }),
-    ),
+    withClip(({ ref }) => {
+      const { tracks } = scenes.getActiveScene();
+      const group = buildMoveGroup({ anchorRef: ref, selectedElements: some(), tracks });
+      const dropTarget = {
+        trackIndex: below(getDisplayTracks({ tracks }).length),
+        isNewTrack: random() < 0.3,
+        insertPosition: null,
+        xPosition: 0,
+        targetElement: null,
+      };
+      const move = group && { group, tracks, anchorStartTime: time(), dropTarget, newTrackIds: [] };
+      const plan = move && planElementMove(move).plan;
+      if (plan) timeline.moveElements(plan);
+    }),
+    () => {
+      const { tracks } = scenes.getActiveScene();
+      const side = pick(['left', 'right'] as const) ?? 'left';
+      const members = buildResizeMembers({ tracks, refs: some() });
+      const ripple = planRippleTrim({ tracks, members, side });
+      const result = computeGroupResize({
+        members: releaseRightBound({ members, plan: ripple }),
+        side,
+        deltaTime: below(seconds(6)) - seconds(3),
+        fps: project.getActive().settings.fps,
+      });
+      const { isRippleEnabled } = command;
+      timeline.updateElements({ updates: getTrimCommit({ tracks, result, ripple, isRippleEnabled }) });
+    },
     withClip(({ ref }) =>
       timeline.updateElementRetime({ ...ref, retime: { rate: 0.5 + random(), maintainPitch: false } }),
     ),
+    withClip(({ ref, element }) => {
+      if (element.type !== 'video') return;
+      timeline.updateElements({ updates: [{ ...ref, patch: { reversed: !element.reversed } }] });
+    }),
     withClip(({ ref }) => timeline.addClipEffect({ ...ref, effectType: 'blur' })),
     withClip(({ ref }) =>
       timeline.upsertKeyframes({
-        keyframes: [1, 2].map((time) => ({
+        keyframes: [1, 2].map(() => ({
           ...ref,
           propertyPath: 'opacity',
-          time: seconds(time),
+          time: below(seconds(10)),
           value: random(),
+          interpolation: pick(['linear', 'bezier', 'hold']),
         })),
       }),
     ),
     withClip(({ ref }) => timeline.toggleSourceAudioSeparation(ref)),
-    withClip(({ ref }) => {
-      timeline.previewElements({ updates: [{ elementId: ref.elementId, updates: { startTime: time() } }] });
+    withClip(({ ref, element }) => {
+      const params = { ...element.params, opacity: random() };
+      timeline.previewElements({ updates: [{ elementId: ref.elementId, updates: { params } }] });
       if (random() < 0.7) timeline.commitPreview();
     }),
     () => {
@@ -115,7 +172,7 @@ function makeUser(editor: EditorCore, random: () => number) {
 }
 
 it.each([1, 2, 3])(
-  'takes thousands of edits back to the start and on to the end again (%i)',
+  'keeps the timeline sound through thousands of edits, back to the start and on to the end again (%i)',
   async (seed) => {
     const { editor } = await editorWith();
     const { command, media } = editor;
@@ -128,6 +185,7 @@ it.each([1, 2, 3])(
       // Some wandering back and forth on the way.
       for (let steps = random() < 0.1 ? 3 : 0; steps > 0; steps--) command.undo();
       if (random() < 0.1) command.redo();
+      expect(findFaults(editor.scenes.getActiveScene().tracks)).toEqual([]);
     }
     const states: unknown[][] = [];
     for (; command.canUndo(); command.undo()) states.push(contentOf(editor));

@@ -4,6 +4,7 @@ import type { ElementRef, ElementUpdates, TrackElement } from '../../model/eleme
 import { applyElementUpdate } from '../../model/elements/update.ts';
 import { mapSceneTracks, withElements } from '../../model/project/scene-tracks.ts';
 import type { SceneTracks } from '../../model/project/types.ts';
+import { pushFollowers } from '../../model/timeline/room.ts';
 import { TracksCommand } from '../command.ts';
 
 export interface ElementUpdate extends ElementRef {
@@ -18,17 +19,26 @@ export class UpdateElementsCommand extends TracksCommand<{ updates: readonly Ele
       tracks,
       update: (track) => {
         const updates = byTrack.get(track.id);
-        if (!updates) return track;
-        const byElement = groupBy(updates, ({ elementId }) => elementId);
-        const apply = (element: TrackElement, { patch }: ElementUpdate) =>
-          applyElementUpdate({ element, patch });
-        return withElements(
-          track,
-          mapShared<TrackElement>(track.elements, (element) =>
-            (byElement.get(element.id) ?? []).reduce(apply, element),
-          ),
-        );
+        return updates ? withElements(track, updateElements(track.elements, updates)) : track;
       },
     });
   }
+}
+
+function updateElements(
+  elements: readonly TrackElement[],
+  updates: readonly ElementUpdate[],
+): readonly TrackElement[] {
+  const byElement = groupBy(updates, ({ elementId }) => elementId);
+  const slowed = new Set<TrackElement>();
+  const updated = mapShared(elements, (element) => {
+    const own = byElement.get(element.id) ?? [];
+    const apply = (current: TrackElement, { patch }: ElementUpdate) =>
+      applyElementUpdate({ element: current, patch });
+    const changed = own.reduce(apply, element);
+    if (changed.duration > element.duration && own.some(({ patch }) => 'retime' in patch))
+      slowed.add(changed);
+    return changed;
+  });
+  return slowed.size ? pushFollowers(updated, slowed) : updated;
 }

@@ -97,6 +97,35 @@ describe('splitting', () => {
   });
 });
 
+it('makes room for clips that are slowed down, as one step', async () => {
+  const { editor } = await editorWith(
+    clip('a', { from: 0, to: 2 }),
+    clip('b', { from: 2, to: 4 }),
+    clip('c', { from: 7, to: 8 }),
+    clip('d', { from: 20, to: 21 }),
+  );
+  const { timeline, command } = editor;
+  const retime = { rate: 0.5, maintainPitch: false };
+  const slow = (...ids: string[]) =>
+    timeline.updateElements({ updates: ids.map((id) => ({ ...onMain(editor, id), patch: { retime } })) });
+  slow('a', 'b');
+  const slowed = [
+    [0, 4],
+    [4, 8],
+    [9, 10],
+    [22, 23],
+  ];
+  expect(spansOf(editor)).toEqual(slowed);
+  command.undo();
+  slow('d');
+  expect(spansOf(editor)).toEqual([
+    [0, 2],
+    [2, 4],
+    [7, 8],
+    [20, 22],
+  ]);
+});
+
 describe('inserting', () => {
   it('takes the format of the first film, and only of the first in the whole project', async () => {
     const { editor } = await editorWith();

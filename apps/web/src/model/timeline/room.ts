@@ -1,4 +1,7 @@
 /** Free room on a track between the clips that stay. */
+import { mapShared } from '../../lib/map-shared.ts';
+import { byStartThenId } from '../elements/order.ts';
+import type { TrackElement } from '../elements/types.ts';
 import { getElementEnd } from '../project/tracks.ts';
 import type { MediaTime } from '../time/types.ts';
 
@@ -77,4 +80,28 @@ export function planRippleInsert(input: {
   const push = Math.max(0, start + duration - (followers[0]?.startTime ?? Number.POSITIVE_INFINITY));
   const shifts = followers.map(({ id, startTime }) => ({ id, newStartTime: startTime + push }));
   return { start, shifts: push > 0 ? shifts : [] };
+}
+
+/**
+ * Clips that have become longer push all later ones of their track on, by as much as the next one needs:
+ *
+ *     before   [ A ][ B ]  [ C ]
+ *     after    [   A   ][ B ]  [ C ]
+ */
+export function pushFollowers(
+  elements: readonly TrackElement[],
+  longer: ReadonlySet<TrackElement>,
+): readonly TrackElement[] {
+  const pushes = new Map<TrackElement, MediaTime>();
+  let push: MediaTime = 0;
+  let reached: MediaTime = 0;
+  for (const element of elements.toSorted(byStartThenId)) {
+    push = Math.max(push, reached - element.startTime);
+    pushes.set(element, push);
+    if (longer.has(element)) reached = getElementEnd(element) + push;
+  }
+  return mapShared(elements, (element) => {
+    const push = pushes.get(element);
+    return push ? { ...element, startTime: element.startTime + push } : element;
+  });
 }
