@@ -75,8 +75,8 @@ it.each([
 ])('plays %s as it is exported', async (_name, from, fields) => {
   const scene = await sceneOf(fields);
   const seconds = 1.5;
-  const heard = await play({ scene, from, seconds });
   const mixed = await mixTimeline({ ...scene, duration: 5 * SECOND });
+  const heard = await play({ scene, from, seconds });
   const expected = mixed.buffer?.getChannelData(0).subarray(from * RATE) ?? [];
   // The limiter at the end of the chain delays all sound by a few milliseconds, and lifts it a little.
   const differenceAt = (delay: number) => {

@@ -1,4 +1,4 @@
-import { ALL_FORMATS, type AudioSample, AudioSampleSink, BlobSource, Input } from 'mediabunny';
+import type { SoundAnswer, SoundRequests } from './sound-worker.ts';
 
 /** A piece of decoded sound. A mono source has one array for both sides. */
 export interface SoundChunk {
@@ -17,30 +17,16 @@ export interface SoundSource {
   close(): void;
 }
 
-/** Container times may be whole milliseconds. Chunks that stand closer than this follow each other without a gap. */
-const GAP_SECONDS = 0.01;
-
 /** Null when the file holds no sound. Fails when it can't be read, or not decoded on this machine. */
 export async function openSound(file: Blob): Promise<SoundSource | null> {
-  const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
-  try {
-    const track = await input.getPrimaryAudioTrack();
-    if (!track) {
-      input.dispose();
-      return null;
-    }
-    if (!(await track.canDecode())) throw new Error('Audio codec not supported for decoding');
-    const sampleRate = await track.getSampleRate();
-    const sink = new AudioSampleSink(track);
-    return {
-      sampleRate,
-      read: ({ from, to }) => readChunks(sink.samples(from, to), sampleRate),
-      close: () => input.dispose(),
-    };
-  } catch (error) {
-    input.dispose();
-    throw error;
-  }
+  const source = nextNumber();
+  const sampleRate = await ask('open', { source, file });
+  if (sampleRate === null) return null;
+  return {
+    sampleRate,
+    read: (span) => readChunks(source, span),
+    close: () => void ask('close', { source }),
+  };
 }
 
 /** Sound that is decoded already. */
@@ -57,23 +43,44 @@ export function soundOfBuffer(buffer: AudioBuffer): SoundSource {
   };
 }
 
-async function* readChunks(
-  samples: AsyncIterable<AudioSample>,
-  sampleRate: number,
-): AsyncGenerator<SoundChunk> {
-  let next = Number.NaN;
-  for await (const sample of samples) {
-    const stated = Math.round(sample.timestamp * sampleRate);
-    const firstFrame = Math.abs(stated - next) <= GAP_SECONDS * sampleRate ? next : stated;
-    const channels = Array.from({ length: sample.numberOfChannels }, (_, planeIndex) => {
-      const plane = new Float32Array(sample.numberOfFrames);
-      sample.copyTo(plane, { planeIndex, format: 'f32-planar' });
-      return plane;
-    });
-    sample.close();
-    next = firstFrame + (channels[0]?.length ?? 0);
-    yield { firstFrame, channels, ...toStereo(channels) };
+async function* readChunks(source: number, span: { from: number; to: number }): AsyncGenerator<SoundChunk> {
+  const reader = nextNumber();
+  await ask('read', { source, reader, ...span });
+  try {
+    for (let piece = await ask('next', { reader }); piece; piece = await ask('next', { reader })) {
+      yield { ...piece, ...toStereo(piece.channels) };
+    }
+  } finally {
+    void ask('stop', { reader });
   }
+}
+
+let worker: Worker | null = null;
+let lastNumber = 0;
+const nextNumber = () => ++lastNumber;
+const waiting = new Map<number, PromiseWithResolvers<unknown>>();
+
+function startWorker(): Worker {
+  const started = new Worker(new URL('./sound-worker.ts', import.meta.url), { type: 'module' });
+  started.onmessage = ({ data }: MessageEvent<SoundAnswer>) => {
+    const request = waiting.get(data.id);
+    waiting.delete(data.id);
+    if ('error' in data) request?.reject(new Error(data.error));
+    else request?.resolve(data.answer);
+  };
+  return started;
+}
+
+function ask<Name extends keyof SoundRequests>(
+  name: Name,
+  input: SoundRequests[Name]['input'],
+): Promise<SoundRequests[Name]['answer']> {
+  worker ??= startWorker();
+  const id = nextNumber();
+  const request = Promise.withResolvers<SoundRequests[Name]['answer']>();
+  waiting.set(id, request as PromiseWithResolvers<unknown>);
+  worker.postMessage({ id, name, input });
+  return request.promise;
 }
 
 /** Two sides from any number of channels, as the platform's own audio graph mixes them for two loudspeakers. */
