@@ -38,13 +38,18 @@ async function loadPicture(file: File): Promise<HTMLImageElement> {
   }
 }
 
+/** Long enough for the advice that comes with it. */
+const ADVICE_MS = 12_000;
+
 /** A film that can't be read or shown is imported all the same: the user hears of it and can replace it. */
 async function readVideo(file: File): Promise<MediaDetails> {
   try {
     const info = await readVideoFile({ file });
     const { duration, width, height, fps, hasSteadyRate, hasAudio, thumbnailUrl } = info;
-    if (!info.canDecode)
-      toast.error(`Can't preview ${file.name}`, { description: describeCodec(info.codec) });
+    if (!info.canDecode) {
+      const description = describeCodec(info.codec);
+      toast.error(`Can't preview ${file.name}`, { description, duration: ADVICE_MS });
+    }
     return {
       duration,
       width,
@@ -56,7 +61,7 @@ async function readVideo(file: File): Promise<MediaDetails> {
     };
   } catch (error) {
     const description = (error instanceof Error && error.message) || 'Could not process video';
-    toast.error(`Couldn't process ${file.name}`, { description });
+    toast.error(`Couldn't process ${file.name}`, { description, duration: ADVICE_MS });
     return {};
   }
 }

@@ -71,7 +71,7 @@ export function DraggableItem(props: DraggableItemProps) {
         <AspectRatio
           ratio={aspectRatio}
           {...dragProps}
-          className={cn('overflow-hidden bg-muted', isRounded && 'rounded-md')}
+          className={cn('overflow-hidden bg-muted outline outline-border', isRounded && 'rounded-md')}
         >
           {preview}
         </AspectRatio>

@@ -13,7 +13,7 @@ import type { SnappingGesture } from './indicators.tsx';
 import type { TimelineStage } from './stage.ts';
 import { useTimeline } from './timeline-context.ts';
 
-/** Turns the page when the playhead leaves the view during playback. */
+/** Turns the page when the playhead leaves the view. */
 function followPlayhead(stage: TimelineStage, pixel: number): void {
   const { scrollLeft, width } = stage;
   if (pixel < scrollLeft || pixel > scrollLeft + width) stage.scrollTo({ left: pixel - width / 2 });
@@ -41,9 +41,8 @@ export function TimelinePlayhead({ zoomLevel, hasScrollbar }: { zoomLevel: numbe
     };
     const follow = () => {
       const time = playback.getCurrentTime();
-      if (playback.getIsPlaying() && !playback.getIsScrubbing()) {
-        followPlayhead(stage, timelineTimeToPixels({ time, zoomLevel }));
-      }
+      // Keys can send it anywhere; a scrubbing hand scrolls by itself.
+      if (!playback.getIsScrubbing()) followPlayhead(stage, timelineTimeToPixels({ time, zoomLevel }));
       place();
     };
     place();

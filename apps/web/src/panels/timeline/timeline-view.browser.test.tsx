@@ -58,6 +58,13 @@ test('the arrow keys move the focused playhead by frames, within the timeline', 
   expect(editor.playback.getCurrentTime()).toBe(0);
 });
 
+test('the view follows a playhead that a key sends out of it', async () => {
+  const { editor, button } = await openTimeline(manyClips(100));
+  editor.playback.seek({ time: 400 * TICKS_PER_SECOND });
+  await expect.element(button('99')).toBeVisible();
+  expect(leftOf(playhead().element())).toBeLessThan(1280);
+});
+
 test('a marker is dragged to another time, and a click on it seeks there', async () => {
   const { editor, at } = await openTimeline(manyClips(3));
   await editor.scenes.toggleBookmark({ time: 3 * TICKS_PER_SECOND });

@@ -168,8 +168,8 @@ export function useTimelineZoom(
   useLayoutEffect(() => {
     if (!isMeasured) return;
     const { scrollLeft, playheadTime } = editor.project.getTimelineViewState();
-    stage.scrollTo({ left: scrollLeft });
     editor.playback.seek({ time: playheadTime });
+    stage.scrollTo({ left: scrollLeft }); // last: the playhead may have been out of view
     return stage.changes.subscribe(zoom.saveScrollPosition);
   }, [editor, stage, zoom, isMeasured]);
 

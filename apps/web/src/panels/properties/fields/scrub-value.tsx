@@ -26,7 +26,7 @@ export interface ScrubValueProps {
   className?: string;
 }
 
-const LOOK = 'flex h-7 min-w-0 flex-1 items-center gap-px rounded-md border px-1.5 text-xs tabular-nums';
+const LOOK = 'flex h-7 min-w-0 flex-1 items-center gap-px rounded-md border px-1 text-xs tabular-nums';
 
 const Unit = ({ suffix, axis }: Pick<ScrubValueProps, 'suffix' | 'axis'>) => (
   <>

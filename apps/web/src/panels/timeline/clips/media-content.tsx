@@ -28,7 +28,7 @@ export function VisualMediaElementContent({ element, look }: ContentProps<VideoE
   const asset = useMediaAsset(element.mediaId);
   const picture = asset?.thumbnailUrl ?? (element.type === 'image' ? asset?.url : undefined);
   if (!asset || !picture) {
-    return <Band look={look} className={cn(NAMED, 'text-foreground')} text={element.name} />;
+    return <Band look={look} className={cn(NAMED, 'bg-foreground/15 text-foreground')} text={element.name} />;
   }
   return (
     <Band
