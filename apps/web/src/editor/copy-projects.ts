@@ -1,9 +1,37 @@
 import { generateUUID } from '../lib/uuid.ts';
 import type { Project, ProjectMetadata } from '../model/project/types.ts';
-import { nameCopies } from './project-list.ts';
 import type { EditorServices } from './services.ts';
 
 type Storage = EditorServices['storage'];
+
+const NUMBERED = /^\((\d+)\)\s+(.+)$/s;
+
+/** "(3) Trip" is the third copy of "Trip". */
+function readCopyName(name: string): { base: string; number: number } {
+  const [, number, base] = NUMBERED.exec(name) ?? [];
+  return base ? { base, number: Number(number) } : { base: name, number: 0 };
+}
+
+/** Names for copies of projects, each one further than the highest number that its base name has. */
+export function nameCopies({
+  projects,
+  names,
+}: {
+  projects: readonly ProjectMetadata[];
+  names: readonly string[];
+}): string[] {
+  const highest = new Map<string, number>();
+  for (const { name } of projects) {
+    const { base, number } = readCopyName(name);
+    highest.set(base, Math.max(number, highest.get(base) ?? 0));
+  }
+  return names.map((name) => {
+    const { base } = readCopyName(name);
+    const number = (highest.get(base) ?? 0) + 1;
+    highest.set(base, number);
+    return `(${number}) ${base}`;
+  });
+}
 
 /** Copies stored projects with their media. A copy is listed only when it is whole; after a failure none is left. */
 export async function copyProjects(input: {

@@ -1,5 +1,5 @@
 import { getElementLocalTime, resolveTransformAtTime } from '../model/animation/values.ts';
-import type { ElementBounds, ElementTransform } from '../model/elements/placement.ts';
+import type { ElementBounds, ElementTransform } from '../model/elements/transform.ts';
 import type { TextElement, TrackElement, VisualElement } from '../model/elements/types.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../model/graphics/registry.ts';
 import type { CanvasSize, MediaAsset, SceneTracks } from '../model/project/types.ts';

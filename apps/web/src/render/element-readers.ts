@@ -1,5 +1,6 @@
 import { BLEND_MODES } from '../core/frame.ts';
-import type { BlendMode, ElementTransform } from '../model/elements/placement.ts';
+import type { BlendMode } from '../model/elements/blend-modes.ts';
+import type { ElementTransform } from '../model/elements/transform.ts';
 import type { ElementParams } from '../model/params/types.ts';
 
 const readNumber = (value: unknown, fallback: number) => (typeof value === 'number' ? value : fallback);

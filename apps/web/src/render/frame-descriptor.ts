@@ -1,5 +1,5 @@
 import type { FrameDescriptor, FrameItem, LayerItem, LayerTransform } from '../core/frame.ts';
-import type { ElementTransform } from '../model/elements/placement.ts';
+import type { ElementTransform } from '../model/elements/transform.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../model/graphics/registry.ts';
 import type { CanvasSize } from '../model/project/types.ts';
 import { drawCssBackground } from './css-background.ts';

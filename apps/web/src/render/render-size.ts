@@ -1,4 +1,4 @@
-import type { ElementTransform } from '../model/elements/placement.ts';
+import type { ElementTransform } from '../model/elements/transform.ts';
 import type { CanvasSize } from '../model/project/types.ts';
 
 /** Pixels of the rendered frame for each pixel of the project's canvas. */

@@ -2,7 +2,8 @@ import { describe, expect, it, vi } from 'vitest';
 import { asset, clip, editorWith, makeGate, makeTestEditor } from '../../../testing/editor.ts';
 import { buildNewProject } from '../../model/project/project.ts';
 import type { Project } from '../../model/project/types.ts';
-import { filterAndSortProjects, nameCopies } from '../project-list.ts';
+import { nameCopies } from '../copy-projects.ts';
+import { filterAndSortProjects } from '../project-list.ts';
 import { ProjectNotFoundError } from './project-manager.ts';
 
 const projectNamed = (name: string): Project => buildNewProject({ name, version: 31 });

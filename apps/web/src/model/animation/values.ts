@@ -1,5 +1,5 @@
 /** What an animated value is at a time; where nothing is animated, the value it is given. */
-import type { ElementTransform } from '../elements/placement.ts';
+import type { ElementTransform } from '../elements/transform.ts';
 import type { ElementParams, ParamDefinition, ParamValue } from '../params/types.ts';
 import { clampMediaTime, ZERO_MEDIA_TIME } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';

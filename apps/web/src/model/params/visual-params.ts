@@ -1,5 +1,5 @@
+import { BLEND_MODE_OPTIONS } from '../elements/blend-modes.ts';
 import { DEFAULTS, MIN_TRANSFORM_SCALE } from '../elements/defaults.ts';
-import { BLEND_MODE_OPTIONS } from '../elements/placement.ts';
 import { CORVELA_PARAM_DEFS } from './color-params.ts';
 import type { ParamDefinition } from './types.ts';
 

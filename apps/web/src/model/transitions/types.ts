@@ -1,4 +1,4 @@
-import type { BlendMode } from '../elements/placement.ts';
+import type { BlendMode } from '../elements/blend-modes.ts';
 import type { MediaTime } from '../time/types.ts';
 
 /** The way from a clip into the next clip of its track. */

@@ -6,7 +6,7 @@ import {
   resolveTransformAtTime,
 } from '../../../model/animation/values.ts';
 import { MIN_TRANSFORM_SCALE } from '../../../model/elements/defaults.ts';
-import type { ElementTransform } from '../../../model/elements/placement.ts';
+import type { ElementTransform } from '../../../model/elements/transform.ts';
 import type { ElementUpdates, VisualElement } from '../../../model/elements/types.ts';
 import { getElementBounds, turn } from '../../../render/element-bounds.ts';
 import { buildTransformFromParams } from '../../../render/element-readers.ts';
