@@ -23,13 +23,22 @@ export function createAudioMasteringChain(input: {
 const channelsOf = (buffer: AudioBuffer) =>
   Array.from({ length: buffer.numberOfChannels }, (_, channel) => buffer.getChannelData(channel));
 
-const isTooLoud = (buffer: AudioBuffer) =>
-  channelsOf(buffer).some((samples) => samples.some((sample) => Math.abs(sample) > PEAK_LIMIT));
+/** A plain loop: an hour of sound has 300 million samples, and the page waits. */
+function peakOf(buffer: AudioBuffer): number {
+  let peak = 0;
+  for (const samples of channelsOf(buffer)) {
+    for (let index = 0; index < samples.length; index++) {
+      const size = Math.abs(samples[index] as number);
+      if (size > peak) peak = size;
+    }
+  }
+  return peak;
+}
 
 /** The same buffer when nothing in it is too loud. */
 export async function applyAudioMasteringToBuffer(input: { audioBuffer: AudioBuffer }): Promise<AudioBuffer> {
   const { audioBuffer } = input;
-  if (!isTooLoud(audioBuffer)) return audioBuffer;
+  if (peakOf(audioBuffer) <= PEAK_LIMIT) return audioBuffer;
   const { numberOfChannels, length, sampleRate } = audioBuffer;
   const context = new OfflineAudioContext(numberOfChannels, Math.max(1, length), sampleRate);
   const source = new AudioBufferSourceNode(context, { buffer: audioBuffer });

@@ -38,6 +38,12 @@ export async function exportScene(input: {
   }
 }
 
+/** For work that can't be stopped, such as the limiter's: nobody waits for its end any more. */
+const failWhenAborted = (signal: AbortSignal) =>
+  new Promise<never>((_resolve, reject) => {
+    signal.addEventListener('abort', () => reject(signal.reason));
+  });
+
 async function run(input: {
   scene: SceneInput;
   fps: FrameRate;
@@ -50,7 +56,7 @@ async function run(input: {
   const mixShare = includeAudio ? MIX_SHARE : 0;
   if (includeAudio) report(mixShare);
   const mix: Mixdown = includeAudio
-    ? await mixTimeline({ ...scene, signal })
+    ? await Promise.race([mixTimeline({ ...scene, signal }), failWhenAborted(signal)])
     : { buffer: null, missingSounds: [] };
   const size = {
     width: options.width && options.width > 0 ? options.width : scene.canvasSize.width,
