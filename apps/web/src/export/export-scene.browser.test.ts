@@ -171,6 +171,14 @@ describe('a film made of a scene', () => {
     await expect(exportTracks({ tracks: broken, duration: SECOND, mediaAssets: [gone] })).rejects.toThrow(
       '사라진 그림',
     );
+    const bytes = new Uint8Array(await film.file.arrayBuffer());
+    const damaged = mediaAsset(
+      'damaged',
+      new File([bytes.fill(0, bytes.length * 0.6)], 'film.mp4', film.file),
+    );
+    const scratched = sceneTracks([clip('video', [0, 3], {}, { mediaId: 'damaged' })]);
+    const whole = { tracks: scratched, duration: 3 * SECOND, mediaAssets: [damaged] };
+    await expect(exportTracks(whole)).rejects.toThrow('video 0');
     expect(renderQueue.isBusy).toBe(false);
   });
 });

@@ -16,10 +16,11 @@ import { drawTransitionDip } from './transition-dip.ts';
 async function decodePicture(
   { mediaId, file, instanceId }: Pick<VideoParams, 'mediaId' | 'file' | 'instanceId'>,
   sourceTime: number,
-): Promise<Picture | null> {
+): Promise<Picture> {
   const time = mediaTimeToSeconds({ time: roundMediaTime({ time: sourceTime }) });
   const frame = await videoCache.getFrameAt({ mediaId, file, time, requesterId: instanceId });
-  if (!frame) return null;
+  // The preview then leaves the clip out; a film must not be exported with a hole in it.
+  if (!frame) throw new Error('영상의 이 부분을 읽을 수 없어요');
   const { width, height, timestamp } = frame;
   return { source: frame.videoFrame ?? frame.canvas, width, height, contentKey: String(timestamp) };
 }
@@ -64,7 +65,7 @@ export async function resolveVideo(
     return null;
   }
   const picture = await decodePicture(params, getShownSourceTime(params, localTime));
-  return picture && resolveClipPicture(params, picture, localTime, context);
+  return resolveClipPicture(params, picture, localTime, context);
 }
 
 export async function resolveImage(
@@ -104,7 +105,6 @@ export async function resolveBlurBackground(
     params.mediaType === 'video'
       ? await decodePicture(params, sourceTimeAt(params, localTime))
       : await loadImageSource(params);
-  if (!backdrop) return null;
   const { width, height } = context.frame;
   const intensity = params.blurIntensity;
   const passes = buildGaussianBlurPasses({
