@@ -79,7 +79,10 @@ export class FrameLane {
     this.#samples = this.#sink.samples(time);
     this.#next = this.#pull();
     const first = await this.#next;
-    if (!first || this.#closed) return false;
+    if (!first || this.#closed) {
+      this.#samples = null;
+      return false;
+    }
     this.#show(first, Math.min(time, first.timestamp));
     return true;
   }
