@@ -16,8 +16,8 @@ const HANDS = {
     document.dispatchEvent(new MouseEvent('mousemove', move));
   },
   Zoom: (frame: number) => {
-    // Out until all clips are in view, and in again.
-    const turn = { deltaY: frame < 60 ? 30 : -30, ctrlKey: true, bubbles: true, cancelable: true };
+    // Twenty times farther away within a second, and back again.
+    const turn = { deltaY: frame < 60 ? 15 : -15, ctrlKey: true, bubbles: true, cancelable: true };
     document.querySelector('[data-track-id]')?.dispatchEvent(new WheelEvent('wheel', turn));
   },
 };
