@@ -6,6 +6,15 @@ import { type Session, startChromium } from './pipe.ts';
 const EMPTY_PAGE = `data:text/html;charset=utf-8,${encodeURIComponent(
   '<title>TAVO LABS</title><style>:root{background:#f4f4f7}@media(prefers-color-scheme:dark){:root{background:#111116}}</style>',
 )}`;
+const PERMISSIONS: Protocol.Browser.PermissionType[] = [
+  'audioCapture',
+  'videoCapture',
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+  'durableStorage', // without it, Chromium may clear the user's projects when the disk is full
+  'localFonts',
+  'notifications',
+];
 const HAND_OVER_MS = 5000;
 const FIRST_REQUEST_MS = 500;
 
@@ -91,6 +100,8 @@ export function startBrowser({ program, flags, hasDisplay, mayOpen }: BrowserOpt
   }
 
   const pagesOnly: Protocol.Target.TargetFilter = [{ type: 'page' }, { exclude: true }];
+  // An application asks for no permissions: its pages have them.
+  browser.tell('Browser.grantPermissions', { permissions: PERMISSIONS });
   const ready = Promise.all([
     browser.send('Target.setDiscoverTargets', { discover: true, filter: pagesOnly }),
     browser.send('Target.setAutoAttach', {

@@ -120,6 +120,7 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
     await becomes(() => events, ['ready']);
     const entries = async () => (await protocol.send('Page.getNavigationHistory')).entries.length;
     await becomes(entries, 1); // nothing to go back to
+    expect(await page.evaluate('navigator.storage.persist()')).toBe(true);
   });
 
   test('it is maximised, hidden and shown', async () => {

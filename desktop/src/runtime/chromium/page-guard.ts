@@ -3,8 +3,8 @@ export const GUARD_WORLD = 'shell';
 
 /**
  * Runs in the main window's pages. It makes every close ask, so that the close button can be held, and takes away what
- * a window without a menu does not have: the browser's shortcuts, its context menu, its back button, and links opened
- * aside. Copying, pasting and undoing stay.
+ * a window without a menu does not have: the browser's shortcuts, its context menu, its back button, links opened aside,
+ * and files that open where no page takes them. Copying, pasting and undoing stay.
  */
 export const pageGuard = `(() => {
   if (origin === 'null') return;
@@ -30,5 +30,12 @@ export const pageGuard = `(() => {
   };
   addEventListener('click', aside);
   addEventListener('auxclick', aside);
+  const dropped = (e) => {
+    if (e.defaultPrevented || e.target.type === 'file' || !e.dataTransfer.types.includes('Files')) return;
+    e.preventDefault();
+    e.dataTransfer.dropEffect = 'none';
+  };
+  addEventListener('dragover', dropped);
+  addEventListener('drop', dropped);
   addEventListener('contextmenu', (e) => e.preventDefault());
 })()`;
