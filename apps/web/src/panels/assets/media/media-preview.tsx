@@ -43,11 +43,11 @@ function Placeholder({ asset: { type, duration }, viewMode }: MediaPreviewProps)
   return (
     <span
       className={cn(
-        'flex size-full flex-col items-center justify-center gap-0.5 bg-muted text-muted-foreground text-xs',
+        'flex size-full flex-col items-center justify-center bg-muted text-muted-foreground text-xs leading-tight',
         type === 'audio' && 'border',
       )}
     >
-      <Icon className="size-5" />
+      <Icon className="size-4.5" />
       {viewMode === 'grid' && (
         <>
           <span>{MEDIA_TYPE_LABELS[type] ?? '알 수 없음'}</span>

@@ -30,7 +30,7 @@ const LOOK = 'flex h-7 min-w-0 flex-1 items-center gap-px rounded-md border px-1
 
 const Unit = ({ suffix, axis }: Pick<ScrubValueProps, 'suffix' | 'axis'>) => (
   <>
-    {suffix && <span className="text-muted-foreground">{suffix}</span>}
+    {suffix && <span className="shrink-0 text-muted-foreground">{suffix}</span>}
     {axis && <span className="ml-auto text-[10px] text-muted-foreground">{axis}</span>}
   </>
 );
