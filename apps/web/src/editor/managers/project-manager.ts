@@ -97,7 +97,7 @@ export class ProjectManager extends Observable {
       if (isOvertaken()) return;
       this.#close();
       await this.ensureStorageMigrations();
-      const stored = await this.#services.storage.loadProject({ id });
+      const stored = await this.#readProject(id);
       if (isOvertaken()) return;
       if (!stored) throw new ProjectNotFoundError({ id });
       this.#editor.save.pause(); // its arrival is no change
@@ -290,15 +290,15 @@ export class ProjectManager extends Observable {
   async deleteProjects({ ids }: { ids: readonly string[] }): Promise<void> {
     const { storage, showError } = this.#services;
     const results = await Promise.allSettled(
-      distinct(ids).map((id) =>
-        this.#inOrder(async () => {
+      distinct(ids).map(async (id) => {
+        await this.#inOrder(async () => {
           await storage.deleteProject({ id });
           this.#savedProjects = this.#savedProjects.filter((one) => one.id !== id);
           if (this.#active?.metadata.id === id) this.closeProject();
           this.notify();
-          await storage.deleteProjectMedia({ projectId: id });
-        }),
-      ),
+        });
+        await storage.deleteProjectMedia({ projectId: id });
+      }),
     );
     const failure = results.find((result) => result.status === 'rejected');
     if (failure) showError({ title: '프로젝트를 다 지우지 못했어요', error: failure.reason });
@@ -311,7 +311,7 @@ export class ProjectManager extends Observable {
       // A project that has just been left may still be on its way into storage.
       if (this.#active && ids.includes(this.#active.metadata.id)) await this.#editor.save.flush();
       const found = await Promise.all(
-        distinct(ids).map(async (id) => ({ id, stored: await storage.loadProject({ id }) })),
+        distinct(ids).map(async (id) => ({ id, stored: await this.#readProject(id) })),
       );
       const missing = found.filter(({ stored }) => !stored).map(({ id }) => id);
       if (missing.length) {
@@ -367,6 +367,14 @@ export class ProjectManager extends Observable {
     this.setActiveProject({ project });
     this.updateMetadata(project);
     this.#editor.save.markDirty();
+  }
+
+  /** As the writes under way leave it: a project opened with its old name would later be stored with it. */
+  async #readProject(id: string): Promise<{ project: Project } | null> {
+    const writes = this.#writes;
+    await writes;
+    const stored = await this.#services.storage.loadProject({ id });
+    return writes === this.#writes ? stored : this.#readProject(id);
   }
 
   /** Whatever is stored or deleted during the read may be missing in it: then it is read again. */
