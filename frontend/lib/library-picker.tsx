@@ -182,6 +182,7 @@ export function LibraryPicker({
                   className="relative flex aspect-square items-center justify-center overflow-hidden rounded-lg border border-line bg-raised hover:border-brand"
                   type="button"
                   aria-label={`${labelOf(item.kind)} ${item.name}`}
+                  title={item.name}
                   onClick={() => pick(item)}
                 >
                   <Picture item={item} />
