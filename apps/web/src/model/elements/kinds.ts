@@ -34,6 +34,10 @@ export const isRetimableElement = <Element extends Kind>(
 
 export const canElementBeHidden = isVisualElement;
 
+/** A film that stands still on one of its frames: its source doesn't limit how long it lasts. */
+export const isStillFrame = (element: TrackElement): boolean =>
+  element.type === 'video' && element.freezeSourceTime !== undefined;
+
 export const canElementHaveAudio = <Element extends Kind>(
   element: Element,
 ): element is Extract<Element, { type: (AudioElement | VideoElement)['type'] }> =>

@@ -27,6 +27,7 @@ test.each([
     at(3),
     100_000,
   ],
+  ['a still scales with its own length', { ...film, duration: 360_000, freezeSourceTime: 0 }, at(2), 180_000],
   ['an impossible speed is none', film, at(-1), 1_200_000],
   ['speed has a limit', film, at(9), 240_000],
 ])('a new speed changes the duration: %s', (_, element, patch, duration) => {

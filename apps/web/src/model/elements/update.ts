@@ -1,17 +1,14 @@
 import { clampAnimationsToDuration } from '../animation/split.ts';
 import { maxMediaTime, roundMediaTime, ZERO_MEDIA_TIME } from '../time/media-time.ts';
-import { isRetimableElement } from './kinds.ts';
+import { isRetimableElement, isStillFrame } from './kinds.ts';
 import { buildConstantRetime, getSourceSpanAtClipTime, getTimelineDurationForSourceSpan } from './retime.ts';
 import type { ElementUpdates, RetimableElement, TrackElement } from './types.ts';
 
-const getSourceLength = ({
-  sourceDuration,
-  trimStart,
-  duration,
-  retime,
-  trimEnd,
-}: RetimableElement): number =>
-  sourceDuration ?? trimStart + getSourceSpanAtClipTime({ clipTime: duration, retime }) + trimEnd;
+function getSourceLength(element: RetimableElement): number {
+  const { sourceDuration, trimStart, duration, retime, trimEnd } = element;
+  if (sourceDuration !== undefined && !isStillFrame(element)) return sourceDuration;
+  return trimStart + getSourceSpanAtClipTime({ clipTime: duration, retime }) + trimEnd;
+}
 
 /** The clip goes on showing the same part of its source, in more or less time. */
 function changeSpeed(before: RetimableElement, after: RetimableElement): RetimableElement {

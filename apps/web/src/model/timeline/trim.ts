@@ -1,6 +1,6 @@
 /** Dragging the edges of clips: how far they may go, and what they show then. */
 import { clamp } from '../../lib/numbers.ts';
-import { isRetimableElement } from '../elements/kinds.ts';
+import { isRetimableElement, isStillFrame } from '../elements/kinds.ts';
 import { getTimelineDurationForSourceSpan } from '../elements/retime.ts';
 import { getTrimsOfPart } from '../elements/source-span.ts';
 import type { ElementRef, ElementUpdates, Retime, TrackElement } from '../elements/types.ts';
@@ -57,8 +57,7 @@ function buildMember(
   const neighbors = elements.filter((one) => one !== element);
   const before = neighbors.map(getElementEnd).filter((time) => time <= startTime);
   const after = neighbors.map((one) => one.startTime).filter((time) => time >= getElementEnd(element));
-  const isStill = element.type === 'video' && element.freezeSourceTime !== undefined;
-  const source = isRetimableElement(element) && !isStill ? element : undefined;
+  const source = isRetimableElement(element) && !isStillFrame(element) ? element : undefined;
   return {
     trackId,
     elementId: id,
