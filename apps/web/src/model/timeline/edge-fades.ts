@@ -1,6 +1,7 @@
 /** Entrances and exits at the ends of clips that touch no other clip. */
 import { getChannelsFromData } from '../animation/channels.ts';
 import { mapKeys, pruneAnimations } from '../animation/keyframes.ts';
+import { splitAnimationsAtTime } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { byStartThenId } from '../elements/order.ts';
 import type { TrackElement } from '../elements/types.ts';
@@ -46,6 +47,29 @@ export function edgeFadeSpan(input: {
     .map(({ time }) => time);
   if (times.length === 0) return null;
   return side === 'head' ? Math.max(...times) : element.duration - Math.min(...times);
+}
+
+/**
+ * The keyframes of a clip whose start moves by `delta`. They keep to the picture, as when the start is cut off; only
+ * an entrance moves along.
+ */
+export function trimAnimationsStart(input: {
+  animations: ElementAnimations;
+  delta: MediaTime;
+}): ElementAnimations | undefined {
+  const { animations, delta } = input;
+  const isEntrance = ({ id }: { id: string }) => id.startsWith(PRESET_KEY_PREFIX.head);
+  const cut = splitAnimationsAtTime({ animations, splitTime: Math.max(0, delta) }).rightAnimations;
+  const trimmed = Object.entries(animations).map(([path, data]) => {
+    const hasEntrance = getChannelsFromData({ data }).some(({ keys }) => keys.some(isEntrance));
+    if (delta > 0 && !hasEntrance) return [path, cut?.[path]] as const;
+    const moved = mapKeys(data, (key) => {
+      if (isEntrance(key)) return key;
+      return key.time < delta ? [] : { ...key, time: key.time - delta };
+    });
+    return [path, moved] as const;
+  });
+  return pruneAnimations(trimmed);
 }
 
 /** Keeps an exit at the end of a clip whose length changes; the same record when there is none. */

@@ -9,6 +9,7 @@ import {
   row,
   scene,
 } from '../../../testing/timeline.ts';
+import { getChannelsFromData } from '../animation/channels.ts';
 import type { TrackElement, VideoElement } from '../elements/types.ts';
 import { applyElementUpdate } from '../elements/update.ts';
 import { updateElementInSceneTracks } from '../project/scene-tracks.ts';
@@ -137,6 +138,35 @@ describe('trimming clips', () => {
     });
     const { animations } = clip;
     expect(reanchorTailFade({ animations, oldDuration: 5, newDuration: 5 })).toBe(animations);
+  });
+
+  test('keyframes keep to the picture when the start is trimmed, but an entrance stays at the start', () => {
+    const key = { segmentToNext: 'linear', tangentMode: 'flat' } as const;
+    const fadeOut = [
+      { ...key, id: 'a', time: 0, value: 1 },
+      { ...key, id: 'b', time: 4 * SECOND, value: 1 },
+      { ...key, id: 'c', time: 5 * SECOND, value: 0 },
+    ];
+    const entrance = { ...key, id: 'tavo-anim-in-0-zoom', time: SECOND, value: 2 };
+    const clip = {
+      ...picture('A', 5, 10),
+      animations: {
+        opacity: { keys: fadeOut },
+        'transform.scaleX': { keys: [entrance, { ...key, id: 'd', time: 3 * SECOND, value: 1 }] },
+      },
+    };
+    const keyTimes = (by: number) =>
+      Object.values(trim(scene(row('main', clip)), ['A'], 'left', by).main.elements[0]?.animations ?? {})
+        .flatMap((data) => getChannelsFromData({ data }))
+        .map(({ keys }) => keys.map(({ time }) => time / SECOND));
+    expect(keyTimes(2)).toEqual([
+      [0, 2, 3],
+      [1, 1],
+    ]);
+    expect(keyTimes(-1)).toEqual([
+      [1, 5, 6],
+      [1, 4],
+    ]);
   });
 
   test('random trims never make clips overlap', () => {

@@ -1,5 +1,6 @@
 /** Dragging the edges of clips: how far they may go, and what they show then. */
 import { clamp } from '../../lib/numbers.ts';
+import type { ElementAnimations } from '../animation/types.ts';
 import { isRetimableElement, isStillFrame } from '../elements/kinds.ts';
 import { getTimelineDurationForSourceSpan } from '../elements/retime.ts';
 import { getTrimsOfPart } from '../elements/source-span.ts';
@@ -10,7 +11,7 @@ import type { SceneTracks } from '../project/types.ts';
 import { getFrameDuration } from '../time/frame-rate.ts';
 import { roundFrameTicks, roundMediaTime } from '../time/media-time.ts';
 import type { FrameRate, MediaTime } from '../time/types.ts';
-import { reanchorTailFade } from './edge-fades.ts';
+import { reanchorTailFade, trimAnimationsStart } from './edge-fades.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
 
 export type TrimSide = 'left' | 'right';
@@ -25,6 +26,7 @@ export interface ResizeMember extends ElementRef {
   readonly sourceDuration?: MediaTime;
   readonly retime?: Retime;
   readonly reversed?: boolean;
+  readonly animations?: ElementAnimations;
   /** Where the neighbours on the same track end and begin. */
   readonly leftNeighborBound: MediaTime | null;
   readonly rightNeighborBound: MediaTime | null;
@@ -68,6 +70,7 @@ function buildMember(
     sourceDuration: source?.sourceDuration,
     retime: source?.retime,
     reversed: source?.reversed,
+    animations: element.animations,
     leftNeighborBound: before.length > 0 ? Math.max(...before) : null,
     rightNeighborBound: after.length > 0 ? Math.min(...after) : null,
   };
@@ -132,7 +135,7 @@ function limitDelta(deltaTime: number, min: number, max: number, fps: FrameRate)
 }
 
 function trimMember(member: ResizeMember, side: TrimSide, delta: MediaTime): TrimUpdate {
-  const { trackId, elementId, startTime, duration } = member;
+  const { trackId, elementId, startTime, duration, animations } = member;
   const [from, to] = side === 'left' ? [delta, duration] : [0, duration + delta];
   const { trimStart, trimEnd } = getTrimsOfPart({ element: member, from, to });
   return {
@@ -143,6 +146,7 @@ function trimMember(member: ResizeMember, side: TrimSide, delta: MediaTime): Tri
       duration: to - from,
       trimStart: Math.max(0, trimStart),
       trimEnd: Math.max(0, trimEnd),
+      ...(animations && side === 'left' && { animations: trimAnimationsStart({ animations, delta }) }),
     },
   };
 }
@@ -207,7 +211,7 @@ export function getTrimCommit(input: {
   const updates = result.updates.map((update): TrimUpdate => {
     const element = findElementInSceneTracks({ tracks, ...update });
     const { duration: newDuration } = update.patch;
-    if (!element?.animations || newDuration === undefined) return update;
+    if (!element?.animations || newDuration === undefined || 'animations' in update.patch) return update;
     const animations = reanchorTailFade({
       animations: element.animations,
       oldDuration: element.duration,
