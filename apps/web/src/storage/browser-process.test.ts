@@ -1,7 +1,7 @@
 /** What needs a browser of its own: a process killed in the middle of its work, a full disk, two windows. */
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -19,7 +19,7 @@ import { CURRENT_PROJECT_VERSION } from './migrations/index.ts';
 type Modules = typeof import('./storage-service.ts') & typeof import('./indexed-db.ts');
 declare const tavo: Modules;
 
-const PAGE = `<script type="module">
+const PAGE = `<input type="file" /><script type="module">
   import * as service from '/storage-service.js';
   import * as adapter from '/indexed-db.js';
   globalThis.tavo = { ...service, ...adapter };
@@ -173,10 +173,13 @@ test('a film that does not fit leaves nothing behind, and projects can still be 
   const origin = new URL(page.url()).origin;
   await devTools.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + 3_000_000 });
   const project = buildNewProject({ name: 'Full', version: CURRENT_PROJECT_VERSION });
+  const film = join(profile, 'film');
+  writeFileSync(film, Buffer.alloc(8_000_000));
+  await page.setInputFiles('input', film);
   const outcome = await page.evaluate(async (project) => {
     const { storageService } = tavo;
     const projectId = project.metadata.id;
-    const file = new File([new Uint8Array(8_000_000)], 'film');
+    const file = document.querySelector('input')?.files?.[0] as File;
     const mediaAsset = { id: 'film', name: 'film', type: 'video', file, url: '' } as const;
     const message = await storageService.saveMediaAsset({ projectId, mediaAsset }).catch(String);
     await storageService.saveProject({ project });
@@ -231,5 +234,5 @@ test('two windows share one migration, and one never takes what the other can st
     });
   expect(await countFiles(second)).toBe(1);
   await first.close();
-  expect(await countFiles(second)).toBe(0);
+  await expect.poll(() => countFiles(second)).toBe(0);
 }, 60_000);
