@@ -33,7 +33,11 @@ export function VisualMediaElementContent({ element, look }: ContentProps<VideoE
   return (
     <Band
       look={look}
-      className={cn(NAMED, 'text-white/90 [text-shadow:0_0_3px_rgb(0_0_0/0.8)]')}
+      className={cn(
+        NAMED,
+        // With an edge, which a dark picture needs on a dark panel.
+        'text-white/90 shadow-[inset_0_0_0_1px_rgb(255_255_255/0.15)] [text-shadow:0_0_3px_rgb(0_0_0/0.8)]',
+      )}
       text={asset.name}
       style={{
         // The shade behind the name, over the picture in tiles.
