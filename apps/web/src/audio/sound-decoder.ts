@@ -49,18 +49,20 @@ async function* readPieces(
   let isFirst = true;
   let next = Number.NaN;
   for await (const sample of samples) {
-    const stated = Math.round(sample.timestamp * sampleRate);
+    const { timestamp, numberOfFrames } = sample;
+    const channels = channelsOf(sample);
+    sample.close(); // before anything is given: the reader may stop there
+    const stated = Math.round(timestamp * sampleRate);
     const follows = Math.abs(stated - next) <= GAP_SECONDS * sampleRate;
     const firstFrame = follows ? next : stated;
-    next = firstFrame + sample.numberOfFrames;
+    next = firstFrame + numberOfFrames;
     const start = gathered[0]?.firstFrame ?? firstFrame;
     if (gathered.length > 0 && (!follows || isFirst || next - start > PIECE_SECONDS * sampleRate)) {
       yield join(gathered);
       gathered = [];
       isFirst = false;
     }
-    gathered.push({ firstFrame, channels: channelsOf(sample) });
-    sample.close();
+    gathered.push({ firstFrame, channels });
   }
   if (gathered.length > 0) yield join(gathered);
 }
