@@ -12,7 +12,7 @@ export interface ShownSpan {
   /** Pixels of the tracks' content. */
   readonly top: number;
   readonly bottom: number;
-  /** Its length in ticks. */
+  /** Length of a pixel in ticks. */
   readonly pixel: number;
 }
 
