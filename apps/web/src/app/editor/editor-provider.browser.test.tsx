@@ -7,6 +7,7 @@ import { show } from '../../../testing/view.tsx';
 import { EditorCore } from '../../editor/core.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { EditorProvider } from './editor-provider.tsx';
+import { claimProject } from './project-claim.ts';
 
 let lab: ReturnType<typeof makeTestEditor>;
 beforeEach(() => {
@@ -56,6 +57,18 @@ test('a new project that is lost at once is not made again and again', async () 
   open('/editor');
   await expect.element(page.getByRole('alert')).toHaveTextContent('not found');
   expect(lab.stored.projects.size).toBe(1);
+});
+
+test('a project that another window has open is opened once it is closed there', async () => {
+  const { project } = lab.editor;
+  const id = await project.createNewProject({ name: 'Mine' });
+  project.closeProject();
+  const otherWindow = claimProject(id);
+  open(`/editor?p=${id}`);
+  await expect.element(page.getByText('다른 창에 열려 있는 프로젝트예요.')).toBeVisible();
+  expect(project.getActiveOrNull()).toBeNull();
+  otherWindow.release();
+  await expect.element(heading).toHaveTextContent('Mine');
 });
 
 test('leaving the page by the back button stores and closes the project', async () => {

@@ -13,25 +13,37 @@ const Waiting = ({ children }: { children: ReactNode }) => (
   </main>
 );
 
+const AllProjects = () => (
+  <Button variant="outline" asChild>
+    <Link href="/projects">모든 프로젝트</Link>
+  </Button>
+);
+
 const Failure = ({ children }: { children: ReactNode }) => (
   <main
     role="alert"
     className="flex h-dvh flex-col items-center justify-center gap-4 p-6 text-center text-sm"
   >
     <p className="max-w-lg text-destructive">{children}</p>
-    <Button variant="outline" asChild>
-      <Link href="/projects">모든 프로젝트</Link>
-    </Button>
+    <AllProjects />
   </main>
 );
 
 /** Opens a project; its children are shown only while one is open. */
 export function EditorProvider({ projectId, children }: { projectId: string; children: ReactNode }) {
-  const { isLoading, error } = useOpenProject(projectId);
+  const { isLoading, error, isElsewhere } = useOpenProject(projectId);
   const isOpen = useEditor(({ project }) => project.getActiveOrNull() !== null);
   useStoreOnLeaving();
 
   if (error !== null) return <Failure>{error}</Failure>;
+  if (isElsewhere) {
+    return (
+      <Waiting>
+        다른 창에 열려 있는 프로젝트예요. 그 창에서 닫으면 여기서 열려요.
+        <AllProjects />
+      </Waiting>
+    );
+  }
   if (isLoading) return <Waiting>프로젝트 여는 중…</Waiting>;
   if (!isOpen) return <Waiting>프로젝트 닫는 중…</Waiting>;
   return (

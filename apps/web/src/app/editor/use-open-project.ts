@@ -6,6 +6,10 @@ import { ProjectNotFoundError } from '../../editor/managers/project-manager.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { useCommittedRef } from '../../lib/use-committed-ref.ts';
 import { gpuRenderer } from '../../render/gpu-renderer.ts';
+import { claimProject } from './project-claim.ts';
+
+/** A window that is just being left or loaded anew needs a moment to let go. */
+const CLAIM_PATIENCE_MS = 1000;
 
 /** One that can't be found again must not be replaced by a further one, and so on without end. */
 const createdIds = new Set<string>();
@@ -19,18 +23,35 @@ async function open(editor: EditorCore, id: string): Promise<void> {
   await editor.project.loadProject({ id });
 }
 
+interface Opening {
+  readonly isLoading: boolean;
+  readonly error: string | null;
+  /** Another window has the project; this one opens it as soon as it is closed there. */
+  readonly isElsewhere?: boolean;
+}
+
 /** Opens the project of the address. An id that names none gets a new project and its address. */
-export function useOpenProject(id: string): { isLoading: boolean; error: string | null } {
+export function useOpenProject(id: string): Opening {
   const editor = useEditor();
   const [, navigate] = useLocation();
   const search = useCommittedRef(useSearch());
-  const [opening, setOpening] = useState<{ isLoading: boolean; error: string | null }>({
-    isLoading: true,
-    error: null,
-  });
+  const [opening, setOpening] = useState<Opening>({ isLoading: true, error: null });
 
   useEffect(() => {
     let isCurrent = true;
+    const claim = claimProject(id);
+    const isOpen = () => editor.project.getActiveOrNull()?.metadata.id === id;
+    const patience = setTimeout(
+      () => setOpening({ isLoading: true, error: null, isElsewhere: true }),
+      CLAIM_PATIENCE_MS,
+    );
+    const openOnceFree = async () => {
+      // This window itself may have it still open.
+      if (!isOpen()) await claim.granted;
+      clearTimeout(patience);
+      setOpening({ isLoading: true, error: null });
+      await open(editor, id);
+    };
     const end = (error: string | null) => {
       if (isCurrent) setOpening({ isLoading: false, error });
     };
@@ -47,12 +68,13 @@ export function useOpenProject(id: string): { isLoading: boolean; error: string 
       }
     };
     setOpening({ isLoading: true, error: null });
-    open(editor, id).then(
+    openOnceFree().then(
       () => {
         createdIds.delete(id);
         end(null);
       },
       (error: unknown) => {
+        claim.release();
         if (!isCurrent) return;
         if (error instanceof ProjectNotFoundError && !createdIds.has(id)) void create();
         else end(describe(error, 'Failed to load project'));
@@ -60,6 +82,14 @@ export function useOpenProject(id: string): { isLoading: boolean; error: string 
     );
     return () => {
       isCurrent = false;
+      clearTimeout(patience);
+      if (!isOpen()) return claim.release();
+      // It is stored before it closes.
+      const stop = editor.project.subscribe(() => {
+        if (isOpen()) return;
+        stop();
+        claim.release();
+      });
     };
   }, [editor, id, navigate, search]);
 
