@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { show } from '../../testing/view.tsx';
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/select.tsx';
 import { Slider } from '../ui/slider.tsx';
 import type { ActionId } from './actions.ts';
 import { bindAction, unbindAction } from './bus.ts';
@@ -13,6 +14,7 @@ const ACTIONS: ActionId[] = [
   'frame-step-forward',
   'jump-forward',
   'paste-copied',
+  'split',
 ];
 let called: string[];
 let canPaste: boolean;
@@ -77,6 +79,28 @@ test('arrows move a slider reached with Tab, and the playhead after a mouse clic
   moved.mockClear();
   await userEvent.keyboard('{ArrowRight}');
   expect([moved.mock.calls, called]).toEqual([[], ['frame-step-forward']]);
+});
+
+test('letters choose an option of a list reached with Tab, and are shortcuts everywhere else', async () => {
+  show(
+    <Select defaultValue="a">
+      <SelectTrigger aria-label="글꼴">
+        <SelectValue />
+      </SelectTrigger>
+      <SelectContent>
+        <SelectItem value="a">Arial</SelectItem>
+        <SelectItem value="s">Serif</SelectItem>
+      </SelectContent>
+    </Select>,
+  );
+  const press = (key: KeyboardEventInit) =>
+    (document.activeElement ?? window).dispatchEvent(
+      new KeyboardEvent('keydown', { code: 'KeyS', bubbles: true, cancelable: true, ...key }),
+    );
+  press({ key: 'Process', keyCode: 229 }); // as some input methods send it, whatever has the focus
+  expect(called).toEqual(['split']);
+  await userEvent.keyboard('{Tab}s');
+  expect([find('글꼴').textContent, called]).toEqual(['Serif', ['split']]);
 });
 
 test('typing is no shortcut; Escape lets the field finish first, then leaves it', async () => {

@@ -46,15 +46,16 @@ export function listenForShortcuts({ canPaste }: { canPaste: () => boolean }): (
   const first = (event: KeyboardEvent) => {
     isTypedKey = isTyping();
     if (event.key === 'Tab') isFocusFromKeyboard = true;
-    if (isPaused() || isComposing(event) || isKeptByControl(event, isFocusFromKeyboard)) return;
-    if (!isFocusFromKeyboard) act(event);
+    if (isTypedKey || isFocusFromKeyboard || isPaused() || isKeptByControl(event, false)) return;
+    act(event);
   };
 
   const last = (event: KeyboardEvent) => {
-    if (event.defaultPrevented || isPaused() || isComposing(event)) return;
+    if (event.defaultPrevented || isPaused()) return;
     // After the field's own handling, which may put an old text back before it loses the focus.
     if (isTypedKey) {
-      if (event.key === 'Escape' && isTyping()) (document.activeElement as HTMLElement).blur();
+      const isLeaving = event.key === 'Escape' && !isComposing(event) && isTyping();
+      if (isLeaving) (document.activeElement as HTMLElement).blur();
     } else if (isFocusFromKeyboard && !isKeptByControl(event, true)) act(event);
   };
 
@@ -67,11 +68,17 @@ export function listenForShortcuts({ canPaste }: { canPaste: () => boolean }): (
   return () => controller.abort();
 }
 
-function isKeptByControl({ key }: KeyboardEvent, isFocusFromKeyboard: boolean): boolean {
-  if (key !== ' ' && key !== 'Enter') return false;
+function isKeptByControl(event: KeyboardEvent, isFocusFromKeyboard: boolean): boolean {
   const focused = document.activeElement;
-  if (focused?.closest(`[${KEEPS_KEYS_ATTRIBUTE}]`)) return true;
-  return isFocusFromKeyboard && Boolean(focused?.matches(PRESSABLE));
+  if (!focused) return false;
+  const { key, ctrlKey, metaKey, altKey } = event;
+  if (key === ' ' || key === 'Enter') {
+    if (focused.closest(`[${KEEPS_KEYS_ATTRIBUTE}]`)) return true;
+    return isFocusFromKeyboard && focused.matches(PRESSABLE);
+  }
+  // A letter chooses the option that begins with it.
+  const isLetter = key.length === 1 && !ctrlKey && !metaKey && !altKey;
+  return isFocusFromKeyboard && isLetter && focused.matches('[role="combobox"]');
 }
 
 function run(action: ActionId): void {

@@ -1,5 +1,11 @@
 import { GestureController } from '../lib/gesture-controller.ts';
-import { type ColorDigits, type HueSaturationValue, hsvToDigits, withAlpha } from './color-text.ts';
+import {
+  type ColorDigits,
+  digitsToHsv,
+  type HueSaturationValue,
+  hsvToDigits,
+  withAlpha,
+} from './color-text.ts';
 
 /** The part of the picker that is changed: the square, the hue bar or the opacity bar. */
 export type ColorTarget = 'field' | 'hue' | 'alpha';
@@ -87,9 +93,12 @@ export class ColorController extends GestureController<ColorInputs, Changing> {
     remember(color, hsv);
 
     // A grey looks the same in every hue: only the square's background follows.
-    const isSame = target === 'hue' && color === current;
-    const reported = isSame ? this.state.reported : withAlpha(color, alpha);
+    if (target === 'hue' && digitsToHsv(color).s === 0) {
+      this.setState({ ...this.state, hsv });
+      return;
+    }
+    const reported = withAlpha(color, alpha);
     this.setState({ ...this.state, hsv, alpha, reported });
-    if (!isSame && reported !== null) onChange?.(reported);
+    onChange?.(reported);
   }
 }

@@ -132,6 +132,28 @@ test('menu labels line up as soon as one item has an icon, and ticking leaves th
   expect(openOverlays()).toBe(1);
 });
 
+test('after a menu, nothing has the focus, and Tab goes on from where it was opened', async () => {
+  show(
+    <>
+      <button type="button">처음</button>
+      <DropdownMenu>
+        <DropdownMenuTrigger>정렬</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <DropdownMenuItem>이름</DropdownMenuItem>
+        </DropdownMenuContent>
+      </DropdownMenu>
+      <button type="button">다음</button>
+    </>,
+  );
+  await userEvent.keyboard('{Tab}{Tab}{Enter}');
+  await expect.element(page.getByRole('menuitem')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(openOverlays()).toBe(0));
+  await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement).toBe(button('다음').element());
+});
+
 test('a section is found as it was left, and its fields name their controls', async () => {
   const section = (
     <Section collapsible sectionKey="clip-1:speed">

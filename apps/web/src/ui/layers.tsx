@@ -41,8 +41,19 @@ export function focusPanelFromKeyboard(event: Event): void {
   if (document.activeElement?.matches(':focus-visible')) (event.currentTarget as HTMLElement).focus();
 }
 
-/** For `onCloseAutoFocus`: the focus stays where it is. */
+const PANELS = '[role="dialog"], [data-radix-popper-content-wrapper]';
+
+/** What had the focus last, outside of all floating panels. */
+let place: HTMLElement | null = null;
+document.addEventListener('focusin', ({ target }) => {
+  if (target instanceof HTMLElement && !target.closest(PANELS)) place = target;
+});
+
+/** For `onCloseAutoFocus`: nothing gets the focus, but Tab goes on from where the panel was opened. */
 export function leaveFocus(event: Event): void {
   event.preventDefault();
   event.stopPropagation();
+  if (!place?.isConnected || document.activeElement !== document.body) return;
+  place.focus({ preventScroll: true });
+  place.blur();
 }
