@@ -1,11 +1,13 @@
 import { toast } from 'sonner';
 import type { Editor } from '../../editor/editor.ts';
 import { readDataUrl } from '../../lib/data-url.ts';
-import { mediaTimeFromSeconds } from '../../model/time/media-time.ts';
+import { mediaTimeFromSeconds, mediaTimeToSeconds } from '../../model/time/media-time.ts';
 
 const WIDEST = 960;
 
 export interface Cover {
+  /** Where the slider stands. */
+  readonly seconds: number;
   /** The address of the picture's data. */
   readonly picture: string | null;
   readonly isUploaded: boolean;
@@ -14,12 +16,12 @@ export interface Cover {
 
 /** Makes the picture that stands for a film. Only the latest wish counts: an older frame that comes late is dropped. */
 export class CoverController {
-  #cover: Cover = { picture: null, isUploaded: false, isDrawing: false };
-  readonly #editor: Pick<Editor, 'renderer'>;
+  #cover: Cover = { seconds: 0, picture: null, isUploaded: false, isDrawing: false };
+  readonly #editor: Pick<Editor, 'renderer' | 'playback'>;
   readonly #listeners = new Set<() => void>();
   #wish = 0;
 
-  constructor(editor: Pick<Editor, 'renderer'>) {
+  constructor(editor: Pick<Editor, 'renderer' | 'playback'>) {
     this.#editor = editor;
   }
 
@@ -32,14 +34,21 @@ export class CoverController {
 
   readonly getCover = (): Cover => this.#cover;
 
-  async drawFrame({ seconds }: { seconds: number }): Promise<void> {
+  /** Moves the slider; a frame is drawn only where it is released. */
+  readonly aim = (seconds: number): void => this.#show({ ...this.#cover, seconds });
+
+  readonly drawPlayhead = (): Promise<void> =>
+    this.drawFrame(mediaTimeToSeconds({ time: this.#editor.playback.getCurrentTime() }));
+
+  readonly drawFrame = async (seconds: number): Promise<void> => {
     const wish = ++this.#wish;
-    this.#show({ ...this.#cover, isDrawing: true });
+    this.#show({ ...this.#cover, seconds, isDrawing: true });
     const time = mediaTimeFromSeconds({ seconds });
     const frame = await this.#editor.renderer.renderFrameDataUrl({ time, maxWidth: WIDEST });
     if (wish !== this.#wish) return;
-    this.#show({ picture: frame.success ? frame.dataUrl : null, isUploaded: false, isDrawing: false });
-  }
+    const picture = frame.success ? frame.dataUrl : null;
+    this.#show({ ...this.#cover, picture, isUploaded: false, isDrawing: false });
+  };
 
   async upload({ file }: { file: File }): Promise<void> {
     if (!file.type.startsWith('image/')) {
@@ -52,7 +61,7 @@ export class CoverController {
       return;
     }
     this.#wish++;
-    this.#show({ picture, isUploaded: true, isDrawing: false });
+    this.#show({ ...this.#cover, picture, isUploaded: true, isDrawing: false });
   }
 
   #show(cover: Cover): void {

@@ -1,7 +1,5 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { useEditor } from '../../editor/use-editor.ts';
+import { useRef, useSyncExternalStore } from 'react';
 import type { Project } from '../../model/project/types.ts';
-import { mediaTimeToSeconds } from '../../model/time/media-time.ts';
 import { Button } from '../../ui/button.tsx';
 import { Slider } from '../../ui/slider.tsx';
 import type { CoverController } from './cover-controller.ts';
@@ -23,19 +21,8 @@ function formatTime(seconds: number): string {
 }
 
 export function CoverPicker({ covers, project, duration, isDisabled }: CoverPickerProps) {
-  const { playback } = useEditor();
   const cover = useSyncExternalStore(covers.subscribe, covers.getCover);
-  const getPlayhead = () => mediaTimeToSeconds({ time: playback.getCurrentTime() });
-  const [seconds, setSeconds] = useState(getPlayhead);
   const file = useRef<HTMLInputElement>(null);
-  const [first] = useState(seconds);
-
-  useEffect(() => void covers.drawFrame({ seconds: first }), [covers, first]);
-
-  const choose = (time: number) => {
-    setSeconds(time);
-    void covers.drawFrame({ seconds: time });
-  };
   const { width, height } = project.settings.canvasSize;
   return (
     <section aria-label="커버" className="flex flex-col gap-3">
@@ -61,22 +48,22 @@ export function CoverPicker({ covers, project, duration, isDisabled }: CoverPick
       <p className="flex justify-between text-xs">
         영상에서 장면 고르기
         <span className="text-muted-foreground tabular-nums">
-          {cover.isUploaded ? '올린 이미지' : formatTime(seconds)}
+          {cover.isUploaded ? '올린 이미지' : formatTime(cover.seconds)}
         </span>
       </p>
       <Slider
         aria-label="영상에서 장면 고르기"
-        aria-valuetext={formatTime(seconds)}
-        value={seconds}
+        aria-valuetext={formatTime(cover.seconds)}
+        value={cover.seconds}
         min={0}
         max={Math.max(0.01, duration)}
         step={0.05}
         disabled={isDisabled || duration <= 0}
-        onValueChange={setSeconds}
-        onValueCommit={choose}
+        onValueChange={covers.aim}
+        onValueCommit={covers.drawFrame}
       />
       <div className="flex gap-2">
-        <Button variant="outline" size="sm" disabled={isDisabled} onClick={() => choose(getPlayhead())}>
+        <Button variant="outline" size="sm" disabled={isDisabled} onClick={covers.drawPlayhead}>
           재생헤드 장면
         </Button>
         <Button variant="outline" size="sm" disabled={isDisabled} onClick={() => file.current?.click()}>

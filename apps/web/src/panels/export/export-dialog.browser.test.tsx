@@ -98,7 +98,7 @@ test('closing cancels an export, which then disturbs no later one', async () => 
   await expect.element(dialog.getByRole('alert')).toHaveTextContent('not cancelled');
 });
 
-test('an uploaded cover is kept when an older frame arrives late', async () => {
+test('an uploaded cover is kept when an older frame arrives late, and after a failed export', async () => {
   const gate = makeGate();
   vi.spyOn(lab.editor.renderer, 'renderFrameDataUrl').mockImplementation(async () => {
     await gate.opened;
@@ -111,5 +111,11 @@ test('an uploaded cover is kept when an older frame arrives late', async () => {
   await expect.element(cover).toHaveAttribute('src', expect.stringContaining('data:image/svg+xml'));
   gate.open();
   await expect.element(dialog).toHaveTextContent('올린 이미지');
+
+  vi.spyOn(lab.editor.renderer, 'exportProject')
+    .mockResolvedValueOnce({ success: false, error: 'No encoder' })
+    .mockResolvedValueOnce({ success: false, cancelled: true });
+  await start.click();
+  await dialog.getByRole('button', { name: '다시 시도' }).click();
   await expect.element(cover).toHaveAttribute('src', expect.stringContaining('data:image/svg+xml'));
 });

@@ -49,6 +49,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
   const [covers] = useState(() => new CoverController(editor));
   const isShown = useRef(true);
 
+  useEffect(() => void covers.drawPlayhead(), [covers]);
   useEffect(() => {
     isShown.current = true;
     return () => {
