@@ -28,7 +28,7 @@ const SHOWN: Readonly<Record<string, string>> = {
   backspace: 'Backspace',
 };
 
-export function formatKeyString(key: KeyString): string {
+function formatKeyString(key: KeyString): string {
   const shown = { ...SHOWN, ctrl: getPlatformSpecialKey(), alt: getPlatformAlternateKey() };
   return key
     .split('+')

@@ -5,15 +5,6 @@ export function isTypableDOMElement({ element }: { element: Element }): boolean 
   return isField && !(element as HTMLInputElement).disabled;
 }
 
-/** The nearest ancestor that scrolls, or null. */
-export function findScrollParent({ element }: { element: Element }): HTMLElement | null {
-  for (let parent = element.parentElement; parent; parent = parent.parentElement) {
-    const { overflow, overflowX } = getComputedStyle(parent);
-    if (/auto|scroll/.test(`${overflow} ${overflowX}`)) return parent;
-  }
-  return null;
-}
-
 interface KeyPress {
   readonly keyCode: number;
   readonly isComposing?: boolean;

@@ -1,4 +1,2 @@
 export const capitalizeFirstLetter = ({ string }: { string: string }): string =>
   string.charAt(0).toUpperCase() + string.slice(1);
-
-export const uppercase = ({ string }: { string: string }): string => string.toUpperCase();

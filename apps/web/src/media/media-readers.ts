@@ -66,7 +66,7 @@ async function readVideo(file: File): Promise<MediaDetails> {
   }
 }
 
-export function describeCodec(codec: string | null): string {
+function describeCodec(codec: string | null): string {
   const advice =
     codec === 'hevc'
       ? 'Convert it to H.264 MP4 or try importing it in Safari.'

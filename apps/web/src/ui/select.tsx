@@ -13,7 +13,6 @@ export const Select = ({ open, onOpenChange, ...props }: ComponentProps<typeof P
 
 /** The chosen item's text, or `placeholder`. */
 export const SelectValue = Primitive.Value;
-export const SelectGroup = Primitive.Group;
 
 const triggerVariants = cva(
   [
@@ -73,10 +72,6 @@ export const SelectContent = ({
       <Primitive.Viewport className="scrollbar-thin p-1">{children}</Primitive.Viewport>
     </Primitive.Content>
   </Primitive.Portal>
-);
-
-export const SelectLabel = ({ className, ...props }: ComponentProps<typeof Primitive.Label>) => (
-  <Primitive.Label className={cn('px-2.5 py-1.5 text-muted-foreground text-xs', className)} {...props} />
 );
 
 export const SelectItem = ({ className, children, ...props }: ComponentProps<typeof Primitive.Item>) => (

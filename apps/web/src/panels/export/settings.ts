@@ -90,7 +90,7 @@ export function bitrateForQuality(input: CanvasSize & { quality: ExportQuality }
   return Math.round(BASE_BITRATES[input.quality] * Math.max(0.1, share));
 }
 
-export const clampCustomMbps = ({ mbps }: { mbps: number }): number =>
+const clampCustomMbps = ({ mbps }: { mbps: number }): number =>
   Number.isFinite(mbps) ? clamp({ value: mbps, ...CUSTOM_VIDEO_MBPS }) : CUSTOM_VIDEO_MBPS.min;
 
 export function estimateBytes(input: {
