@@ -117,7 +117,7 @@ function useRecording(action: ActionId | null, setAction: (action: null) => void
       event.preventDefault();
       event.stopPropagation();
       const key = store.getKeybindingString(event);
-      if (!key) return; // a modifier alone: the rest follows
+      if (!key || event.repeat) return; // a modifier alone, or the Enter that chose the row, still held
       const conflict = store.validateKeybinding({ key, action });
       if (conflict) toast.error(`Key "${key}" is already bound to "${conflict.existingAction}"`);
       else {
