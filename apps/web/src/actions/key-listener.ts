@@ -1,4 +1,4 @@
-import { isComposing, isTypableDOMElement } from '../lib/dom.ts';
+import { isComposing, isTyping } from '../lib/dom.ts';
 import type { ActionId } from './actions.ts';
 import { invokeAction } from './bus.ts';
 import { useKeybindingsStore } from './keybindings-store.ts';
@@ -10,9 +10,6 @@ const PRESSABLE = 'button, a[href], summary, [role="button"]';
 
 /** How far the keys for seeking go. */
 const SECONDS = { 'seek-forward': 1, 'seek-backward': 1, 'jump-forward': 5, 'jump-backward': 5 } as const;
-
-const isTyping = () =>
-  document.activeElement !== null && isTypableDOMElement({ element: document.activeElement });
 
 const isPaused = () => {
   const { overlayDepth, isLoadingProject, isRecording } = useKeybindingsStore.getState();

@@ -31,12 +31,12 @@ export function getKeybindingString(event: KeyPress): KeyString | null {
   const name = keyName(event);
   if (!name) return null;
   const isCtrl = isAppleDevice() ? event.metaKey : event.ctrlKey;
-  if (!isCtrl && !event.altKey && isTyping(event.target)) return null;
+  if (!isCtrl && !event.altKey && takesTyping(event.target)) return null;
   const parts = [isCtrl && 'ctrl', event.altKey && 'alt', event.shiftKey && 'shift', name];
   return parts.filter(Boolean).join('+') as KeyString;
 }
 
-const isTyping = (target: EventTarget | null) =>
+const takesTyping = (target: EventTarget | null) =>
   Boolean(target && 'tagName' in target && isTypableDOMElement({ element: target as Element }));
 
 function keyName({ key = '', code = '' }: Partial<KeyPress>): string | undefined {

@@ -5,6 +5,10 @@ export function isTypableDOMElement({ element }: { element: Element }): boolean 
   return isField && !(element as HTMLInputElement).disabled;
 }
 
+/** Whether the focus is where text goes. */
+export const isTyping = (): boolean =>
+  document.activeElement !== null && isTypableDOMElement({ element: document.activeElement });
+
 interface KeyPress {
   readonly keyCode: number;
   readonly isComposing?: boolean;

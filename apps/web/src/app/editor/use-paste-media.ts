@@ -5,7 +5,7 @@ import { InsertElementCommand } from '../../editor/commands/insert-element.ts';
 import { AddMediaAssetCommand } from '../../editor/commands/media-assets.ts';
 import type { EditorCore } from '../../editor/core.ts';
 import { useEditor } from '../../editor/use-editor.ts';
-import { isTypableDOMElement } from '../../lib/dom.ts';
+import { isTyping } from '../../lib/dom.ts';
 import { type MediaUploadResult, showMediaUploadToast } from '../../media/media-upload-toast.ts';
 import { type NewMediaAsset, processMediaAssets } from '../../media/process-media-assets.ts';
 import { buildElementFromMedia, toElementDurationTicks } from '../../model/elements/builders.ts';
@@ -17,8 +17,7 @@ export function usePasteMedia(): void {
   useEffect(() => {
     const paste = (event: ClipboardEvent) => {
       const isBehindDialog = useKeybindingsStore.getState().overlayDepth > 0;
-      const focused = document.activeElement;
-      if (isBehindDialog || (focused && isTypableDOMElement({ element: focused }))) return;
+      if (isBehindDialog || isTyping()) return;
       event.preventDefault();
       const files = [...(event.clipboardData?.files ?? [])].filter(({ type }) =>
         /^(image|video|audio)\//.test(type),

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { Editor } from '../../editor/editor.ts';
+import { Observable } from '../../editor/observable.ts';
 import { readDataUrl } from '../../lib/data-url.ts';
 import { mediaTimeFromSeconds, mediaTimeToSeconds } from '../../model/time/media-time.ts';
 
@@ -15,22 +16,15 @@ export interface Cover {
 }
 
 /** Makes the picture that stands for a film. Only the latest wish counts: an older frame that comes late is dropped. */
-export class CoverController {
+export class CoverController extends Observable {
   #cover: Cover = { seconds: 0, picture: null, isUploaded: false, isDrawing: false };
   readonly #editor: Pick<Editor, 'renderer' | 'playback'>;
-  readonly #listeners = new Set<() => void>();
   #wish = 0;
 
   constructor(editor: Pick<Editor, 'renderer' | 'playback'>) {
+    super();
     this.#editor = editor;
   }
-
-  readonly subscribe = (listener: () => void): (() => void) => {
-    this.#listeners.add(listener);
-    return () => {
-      this.#listeners.delete(listener);
-    };
-  };
 
   readonly getCover = (): Cover => this.#cover;
 
@@ -66,6 +60,6 @@ export class CoverController {
 
   #show(cover: Cover): void {
     this.#cover = cover;
-    for (const listener of this.#listeners) listener();
+    this.notify();
   }
 }
