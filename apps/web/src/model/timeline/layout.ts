@@ -8,6 +8,8 @@ export const TIMELINE_TRACK_HEIGHTS_PX: Readonly<Record<TrackType, number>> = {
   graphic: 25,
   effect: 25,
 };
+/** The line across the top of a film, picture or sound. */
+export const TIMELINE_CLIP_NAME_HEIGHT_PX = 20;
 /** After each row. */
 export const TIMELINE_TRACK_GAP_PX = 6;
 /** Above the first row; pointer heights count from below it. */

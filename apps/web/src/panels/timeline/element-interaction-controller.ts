@@ -1,4 +1,4 @@
-import { GestureController } from '../../lib/gesture-controller.ts';
+import { ClipGesture } from '../../editor/clip-gesture.ts';
 import { generateUUID } from '../../lib/uuid.ts';
 import type { ElementRef, ElementType } from '../../model/elements/types.ts';
 import { getTrackTypeForElementType } from '../../model/project/tracks.ts';
@@ -57,8 +57,8 @@ type State =
 const isMultiKey = ({ ctrlKey, metaKey, shiftKey }: ElementMouseEvent) => ctrlKey || metaKey || shiftKey;
 
 /** Selects clips by click and moves them by dragging. The project changes only at the release. */
-export class ElementInteractionController extends GestureController<TimelineInputs, State> {
-  /** The browser ends a drag with a click, which must not select. */
+export class ElementInteractionController extends ClipGesture<TimelineInputs, State> {
+  /** The browser ends a drag with a click, which must not select; also one that was given up. */
   #wasDrag = false;
 
   get #place(): Place | null {
@@ -131,10 +131,6 @@ export class ElementInteractionController extends GestureController<TimelineInpu
     if (isSame) editor.selection.clearKeyframeSelection();
     else handleElementClick(editor, { ...ref, isMultiKey: false });
   };
-
-  protected override discard(): void {
-    this.#wasDrag = false;
-  }
 
   #move(pointer: ClientPoint): void {
     if (this.state.kind === 'idle') return;
@@ -232,12 +228,11 @@ export class ElementInteractionController extends GestureController<TimelineInpu
   }
 
   #release(pointer: ClientPoint): void {
-    if (this.state.kind === 'dragging') {
-      const { press, place } = this.state;
-      if (isNear(press.origin, pointer)) this.#wasDrag = false;
-      else if (place.plan) this.#commit(place.plan);
-    }
+    const { state } = this;
     this.finish();
+    if (state.kind !== 'dragging') return;
+    if (isNear(state.press.origin, pointer)) this.#wasDrag = false;
+    else if (state.place.plan) this.#commit(state.place.plan);
   }
 
   #commit(plan: GroupMovePlan): void {

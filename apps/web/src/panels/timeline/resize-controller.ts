@@ -1,4 +1,4 @@
-import { GestureController } from '../../lib/gesture-controller.ts';
+import { ClipGesture } from '../../editor/clip-gesture.ts';
 import type { ElementRef } from '../../model/elements/types.ts';
 import { timelinePixelsToTicks } from '../../model/timeline/geometry.ts';
 import type { TimelineSnapPoint } from '../../model/timeline/snapping.ts';
@@ -33,7 +33,7 @@ interface Active {
 type HandlePress = Pick<MouseEvent, 'clientX' | 'preventDefault' | 'stopPropagation'>;
 
 /** Trims the selected clips by dragging an edge of one of them; the whole editor shows it live. */
-export class ResizeController extends GestureController<TimelineInputs, Active> {
+export class ResizeController extends ClipGesture<TimelineInputs, Active> {
   get snapPoint(): TimelineSnapPoint | null {
     return this.state.kind === 'active' ? this.state.snapPoint : null;
   }
@@ -64,10 +64,6 @@ export class ResizeController extends GestureController<TimelineInputs, Active> 
     this.listen('mousemove', ({ clientX }) => this.#move(clientX));
     this.listen('mouseup', () => this.#release());
   };
-
-  protected override discard(): void {
-    this.inputs.current.editor.timeline.discardPreview();
-  }
 
   #move(clientX: number): void {
     if (this.state.kind === 'idle') return;
@@ -102,12 +98,10 @@ export class ResizeController extends GestureController<TimelineInputs, Active> 
     if (this.state.kind === 'idle') return;
     const { result, ripple } = this.state;
     const { timeline, scenes, command } = this.inputs.current.editor;
-    timeline.discardPreview();
-    if (result) {
-      const { tracks } = scenes.getActiveScene();
-      const isRippleEnabled = command.isRippleEnabled;
-      timeline.updateElements({ updates: getTrimCommit({ tracks, result, ripple, isRippleEnabled }) });
-    }
     this.finish();
+    if (!result) return;
+    const { tracks } = scenes.getActiveScene();
+    const { isRippleEnabled } = command;
+    timeline.updateElements({ updates: getTrimCommit({ tracks, result, ripple, isRippleEnabled }) });
   }
 }

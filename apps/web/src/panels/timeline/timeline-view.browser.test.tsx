@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { type Locator, page } from 'vitest/browser';
 import { asset } from '../../../testing/editor.ts';
 import { Mouse, nextFrame } from '../../../testing/mouse.ts';
 import { imageFile } from '../../../testing/scenes.ts';
@@ -7,6 +7,7 @@ import { picture, row, scene, sound, soundRow } from '../../../testing/timeline.
 import { openTimeline } from '../../../testing/timeline-page.tsx';
 import type { OverlayTrack } from '../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
+import { useTimelineStore } from './timeline-store.ts';
 
 const mouse = new Mouse();
 
@@ -90,6 +91,21 @@ test('a clip is as loud as its line is dragged, and one undo takes it back', asy
   await expect.element(button('sound')).toBeVisible();
   editor.command.undo();
   expect(volume()).toBeUndefined();
+});
+
+test('the volume line stays on its clip when another one on the row is opened', async () => {
+  const key = { id: 'key', time: 0, value: 0, tangentMode: 'flat', segmentToNext: 'linear' } as const;
+  const keyed = { ...sound('keyed', 0, 4), animations: { volume: { keys: [key] } } };
+  const { button } = await openTimeline(
+    scene(row('main', picture('A', 0, 2)), { audio: [soundRow('sounds', keyed, sound('plain', 5, 9))] }),
+  );
+  const boxes = () => [button('plain'), page.getByTitle('끌어서 클립 볼륨 조절')].map(boxOf);
+  const boxOf = (one: Locator) => one.element().getBoundingClientRect();
+  const [clip, line] = boxes();
+  useTimelineStore.getState().toggleElementExpanded('keyed');
+  await vi.waitFor(() =>
+    expect(boxes()).toMatchObject([{ height: (clip?.height ?? 0) + 20 }, { top: line?.top }]),
+  );
 });
 
 /** Drags are the browser's own: what the panel sees of one are its events. */

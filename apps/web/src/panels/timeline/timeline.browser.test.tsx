@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
-import { Mouse } from '../../../testing/mouse.ts';
-import { film, picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
+import { expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Mouse, nextFrame } from '../../../testing/mouse.ts';
+import { film, findRef, picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
 import { openTimeline } from '../../../testing/timeline-page.tsx';
 import { cancelInteraction } from '../../lib/cancel-registry.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
@@ -29,6 +30,44 @@ test.each(['trim', 'move'])('Escape during a %s leaves nothing behind', async (g
   expect(clips()).toEqual(['A 0–5', 'B 5–8', 'C 9–10']);
   expect([editor.command.canUndo(), editor.timeline.isPreviewActive()]).toEqual([false, false]);
   expect(cancelInteraction()).toBe(false);
+});
+
+test('a drag that is given up leaves the selection alone; so does a trim after a menu', async () => {
+  const { editor, clips, selected, middleOf, rightEdgeOf } = await openTimeline(threeClips());
+  const { tracks } = editor.scenes.getActiveScene();
+  editor.selection.setSelectedElements({ elements: ['A', 'C'].map((id) => findRef(tracks, id)) });
+  await mouse.drag(middleOf('A'), { x: 350 });
+  cancelInteraction();
+  await mouse.release();
+  expect(selected()).toEqual(['A', 'C']);
+  await mouse.click(middleOf('A'), 'right');
+  await userEvent.keyboard('{Escape}');
+  await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull());
+  await mouse.drag(rightEdgeOf('C'), { x: -25 });
+  await mouse.release();
+  expect([selected(), clips()]).toEqual([
+    ['A', 'C'],
+    ['A 0–4.5', 'B 5–8', 'C 9–9.5'],
+  ]);
+});
+
+test('undo or delete under the hand ends the gesture', async () => {
+  const { editor, clips, middleOf, rightEdgeOf } = await openTimeline(threeClips());
+  const ref = findRef(editor.scenes.getActiveScene().tracks, 'C');
+  editor.timeline.updateElements({ updates: [{ ...ref, patch: { startTime: 20 * TICKS_PER_SECOND } }] });
+  await nextFrame();
+  await mouse.click(middleOf('C'));
+  await mouse.drag(rightEdgeOf('C'), { x: 50 });
+  editor.command.undo();
+  await mouse.moveBy({ x: 50 });
+  await mouse.release();
+  expect(clips()).toEqual(['A 0–5', 'B 5–8', 'C 9–10']);
+
+  await mouse.drag(middleOf('C'), { x: 150 });
+  editor.timeline.deleteElements({ elements: [ref] });
+  await mouse.moveBy({ x: 50 });
+  await mouse.release();
+  expect([clips(), cancelInteraction()]).toEqual([['A 0–5', 'B 5–8'], false]);
 });
 
 test('a clip dropped into the main track makes room for itself and alone is selected', async () => {

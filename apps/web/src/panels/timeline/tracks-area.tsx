@@ -46,7 +46,7 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
   };
   const onMouseDown = (event: MouseEvent) => {
     const target = findTarget(event);
-    pressed.current = target;
+    pressed.current = event.button === 0 ? target : null;
     if (target?.kind === 'clip') {
       move.onElementMouseDown(event, target.clip);
       return;

@@ -1,5 +1,5 @@
 import type { PointerEvent } from 'react';
-import { GestureController } from '../../../lib/gesture-controller.ts';
+import { ClipGesture } from '../../../editor/clip-gesture.ts';
 import {
   SNAP_THRESHOLD_SCREEN_PIXELS,
   type SnapLine,
@@ -43,7 +43,7 @@ interface Proposal {
 const angleOf = ({ x, y }: PositionPoint) => (Math.atan2(y, x) * 180) / Math.PI;
 
 /** Scales and turns the selected clip about its middle. */
-export class TransformHandleController extends GestureController<PreviewInputs, Grabbed & Gesture> {
+export class TransformHandleController extends ClipGesture<PreviewInputs, Grabbed & Gesture> {
   readonly onCornerPointerDown = (event: PointerEvent): void =>
     this.#grab(event, () => ({ kind: 'corner-scale' }));
 
@@ -69,13 +69,9 @@ export class TransformHandleController extends GestureController<PreviewInputs, 
       this.cancel();
       return;
     }
-    this.inputs.current.editor.timeline.commitPreview();
     this.finish();
+    this.inputs.current.editor.timeline.commitPreview();
   };
-
-  protected override discard(): void {
-    this.inputs.current.editor.timeline.discardPreview();
-  }
 
   #grab(event: PointerEvent, begin: (reach: PositionPoint) => Gesture): void {
     const { editor } = this.inputs.current;

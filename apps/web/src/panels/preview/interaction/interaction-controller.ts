@@ -1,5 +1,5 @@
 import type { PointerEvent } from 'react';
-import { GestureController } from '../../../lib/gesture-controller.ts';
+import { ClipGesture } from '../../../editor/clip-gesture.ts';
 import { SNAP_THRESHOLD_SCREEN_PIXELS, snapPosition } from '../../../model/elements/canvas-snapping.ts';
 import { isVisualElement } from '../../../model/elements/kinds.ts';
 import type { ElementRef, TextElement, VisualElement } from '../../../model/elements/types.ts';
@@ -38,7 +38,7 @@ interface Dragging {
 }
 
 /** Selects clips on the picture by click, moves them by dragging, and opens a text with a double click. */
-export class PreviewInteractionController extends GestureController<InteractionInputs, Pending | Dragging> {
+export class PreviewInteractionController extends ClipGesture<InteractionInputs, Pending | Dragging> {
   #editingText: EditedText | null = null;
   #wasPlaying = false;
 
@@ -90,12 +90,12 @@ export class PreviewInteractionController extends GestureController<InteractionI
       this.cancel();
       return;
     }
+    const { state } = this;
     const { timeline, selection } = this.inputs.current.editor;
-    if (this.state.kind === 'dragging') timeline.commitPreview();
-    else if (this.state.topmostHit)
-      selection.setSelectedElements({ elements: [refOf(this.state.topmostHit)] });
-    else selection.clearSelection();
     this.finish();
+    if (state.kind === 'dragging') timeline.commitPreview();
+    else if (state.topmostHit) selection.setSelectedElements({ elements: [refOf(state.topmostHit)] });
+    else selection.clearSelection();
   };
 
   readonly onDoubleClick = (point: ScreenPoint): void => {
@@ -125,10 +125,6 @@ export class PreviewInteractionController extends GestureController<InteractionI
   override destroy(): void {
     this.#editingText = null;
     super.destroy();
-  }
-
-  protected override discard(): void {
-    if (this.isDragging) this.inputs.current.editor.timeline.discardPreview();
   }
 
   #listShown(): ElementWithBounds[] {

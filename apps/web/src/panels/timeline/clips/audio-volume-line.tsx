@@ -7,7 +7,7 @@ import { useGestureController, useGestureView } from '../../../lib/gesture-contr
 import { formatNumberForDisplay } from '../../../lib/numbers.ts';
 import type { AudioElement } from '../../../model/elements/types.ts';
 import { VolumeController } from './volume-controller.ts';
-import { getLinePosFromDb } from './volume-scale.ts';
+import { getLinePosFromDb, SOUND_PLACE } from './volume-scale.ts';
 
 interface AudioVolumeLineProps {
   element: AudioElement;
@@ -24,7 +24,7 @@ function VolumeLine({ element, trackId }: AudioVolumeLineProps) {
   const pointer = useGestureView(drag, () => drag.pointer);
   const volume = getElementVolume({ element });
   return (
-    <div ref={area} className="pointer-events-none absolute inset-x-0 top-5 bottom-0">
+    <div ref={area} className="pointer-events-none absolute inset-x-0" style={SOUND_PLACE}>
       <button
         type="button"
         tabIndex={-1}

@@ -4,11 +4,15 @@ import { cn } from '../../../lib/cn.ts';
 import { canExtractSourceAudio } from '../../../model/elements/source-audio.ts';
 import type { AudioElement, ImageElement, VideoElement } from '../../../model/elements/types.ts';
 import type { MediaAsset } from '../../../model/project/types.ts';
-import { TIMELINE_AUDIO_WAVEFORM_COLOR, TIMELINE_TRACK_HEIGHTS_PX } from '../../../model/timeline/layout.ts';
+import {
+  TIMELINE_AUDIO_WAVEFORM_COLOR,
+  TIMELINE_CLIP_NAME_HEIGHT_PX,
+  TIMELINE_TRACK_HEIGHTS_PX,
+} from '../../../model/timeline/layout.ts';
 import { AudioWaveform, type WaveformSource } from './audio-waveform.tsx';
 import { Band, type ContentProps } from './band.tsx';
+import { SOUND_PLACE } from './volume-scale.ts';
 
-const HEADER_PX = 20;
 const FILM_SOUND_PX = 22;
 const TILE_WIDTH_PX = (TIMELINE_TRACK_HEIGHTS_PX.video * 16) / 9;
 
@@ -41,7 +45,7 @@ export function VisualMediaElementContent({ element, look }: ContentProps<VideoE
       text={asset.name}
       style={{
         // The shade behind the name, over the picture in tiles.
-        background: `linear-gradient(rgb(0 0 0 / 0.3), transparent) top / 100% ${HEADER_PX}px no-repeat, url("${picture}") left / ${TILE_WIDTH_PX}px ${TIMELINE_TRACK_HEIGHTS_PX.video}px repeat-x`,
+        background: `linear-gradient(rgb(0 0 0 / 0.3), transparent) top / 100% ${TIMELINE_CLIP_NAME_HEIGHT_PX}px no-repeat, url("${picture}") left / ${TILE_WIDTH_PX}px ${TIMELINE_TRACK_HEIGHTS_PX.video}px repeat-x`,
       }}
     >
       {canExtractSourceAudio(element, asset) && (
@@ -68,7 +72,7 @@ export function AudioElementContent({ element, look }: ContentProps<AudioElement
           element={element}
           source={source}
           color={TIMELINE_AUDIO_WAVEFORM_COLOR}
-          height={TIMELINE_TRACK_HEIGHTS_PX.audio - HEADER_PX}
+          height={SOUND_PLACE.height}
         />
       )}
     </Band>

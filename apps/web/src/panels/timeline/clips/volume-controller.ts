@@ -1,6 +1,6 @@
 import { clampDb, getElementVolume } from '../../../audio/gain.ts';
+import { ClipGesture } from '../../../editor/clip-gesture.ts';
 import type { EditorCore } from '../../../editor/core.ts';
-import { GestureController } from '../../../lib/gesture-controller.ts';
 import { clamp, isNearlyEqual, snapToStep } from '../../../lib/numbers.ts';
 import type { AudioElement } from '../../../model/elements/types.ts';
 import type { ClientPoint } from '../stage.ts';
@@ -24,7 +24,7 @@ const STEP_DB = 0.1;
 type LinePress = Pick<PointerEvent, 'button' | 'pointerId' | 'preventDefault'> & ClientPoint;
 
 /** Drags a clip's volume line up and down. */
-export class VolumeController extends GestureController<VolumeInputs, Dragging> {
+export class VolumeController extends ClipGesture<VolumeInputs, Dragging> {
   /** Where the value is shown; null while nothing is dragged. */
   get pointer(): ClientPoint | null {
     return this.state.kind === 'dragging' ? this.state.pointer : null;
@@ -47,10 +47,6 @@ export class VolumeController extends GestureController<VolumeInputs, Dragging> 
     this.#moveTo(event, area);
   }
 
-  protected override discard(): void {
-    this.inputs.current.editor.timeline.discardPreview();
-  }
-
   #moveTo({ clientX, clientY }: ClientPoint, area: Element): void {
     if (this.state.kind === 'idle') return;
     const { top, height } = area.getBoundingClientRect();
@@ -67,9 +63,11 @@ export class VolumeController extends GestureController<VolumeInputs, Dragging> 
   #release(): void {
     if (this.state.kind === 'idle') return;
     const { startVolume, volume } = this.state;
-    const { timeline } = this.inputs.current.editor;
-    if (isNearlyEqual({ leftValue: volume, rightValue: startVolume })) timeline.discardPreview();
-    else timeline.commitPreview();
+    if (isNearlyEqual({ leftValue: volume, rightValue: startVolume })) {
+      this.cancel();
+      return;
+    }
     this.finish();
+    this.inputs.current.editor.timeline.commitPreview();
   }
 }

@@ -2,6 +2,13 @@
 import { clampDb } from '../../../audio/gain.ts';
 import { clamp } from '../../../lib/numbers.ts';
 import { VOLUME_DB_MAX, VOLUME_DB_MIN } from '../../../model/elements/defaults.ts';
+import { TIMELINE_CLIP_NAME_HEIGHT_PX, TIMELINE_TRACK_HEIGHTS_PX } from '../../../model/timeline/layout.ts';
+
+/** Where a sound clip shows both: below its name. */
+export const SOUND_PLACE = {
+  top: TIMELINE_CLIP_NAME_HEIGHT_PX,
+  height: TIMELINE_TRACK_HEIGHTS_PX.audio - TIMELINE_CLIP_NAME_HEIGHT_PX,
+} as const;
 
 const toGain = (db: number) => 10 ** (db / 20);
 const toDb = (gain: number) => 20 * Math.log10(gain);
