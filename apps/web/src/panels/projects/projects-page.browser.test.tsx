@@ -63,8 +63,10 @@ test('after the one selected project is deleted nothing is selected any more', a
   const confirm = dialog.getByRole('button', { name: '삭제' });
   await page.getByPlaceholder('DELETE').fill('DELETE ');
   await expect.element(confirm).toBeDisabled();
+  await userEvent.keyboard('{Enter}');
   await page.getByPlaceholder('DELETE').fill('DELETE');
-  await confirm.click();
+  await expect.element(confirm).toBeEnabled();
+  await userEvent.keyboard('{Enter}');
   await expect.poll(listed).toEqual(['광고']);
   await expect.poll(() => button('삭제').elements()).toHaveLength(0);
   expect([...stored.projects.values()].map(({ metadata }) => metadata.name)).toEqual(['광고']);

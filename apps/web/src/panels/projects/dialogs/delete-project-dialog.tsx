@@ -38,6 +38,7 @@ function Confirmation({
   const fieldId = useId();
   const [name] = projectNames;
   const isSingle = projectNames.length === 1;
+  const isConfirmed = typed === 'DELETE';
   return (
     <>
       <DialogHeader>
@@ -70,6 +71,9 @@ function Confirmation({
             autoComplete="off"
             value={typed}
             onChange={(event) => setTyped(event.target.value)}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter' && isConfirmed) onConfirm();
+            }}
           />
         </div>
       </DialogBody>
@@ -77,7 +81,7 @@ function Confirmation({
         <Button variant="outline" onClick={onCancel}>
           취소
         </Button>
-        <Button variant="destructive" disabled={typed !== 'DELETE'} onClick={onConfirm}>
+        <Button variant="destructive" disabled={!isConfirmed} onClick={onConfirm}>
           삭제
         </Button>
       </DialogFooter>
