@@ -96,7 +96,7 @@ function MediaSections({ sections, assets }: MediaSectionsProps) {
       <div
         className={
           viewMode === 'grid'
-            ? 'grid grid-cols-[repeat(auto-fill,minmax(clamp(5.5rem,45%,7rem),1fr))] gap-1.5'
+            ? 'grid grid-cols-[repeat(auto-fill,minmax(clamp(4.5rem,45%,7rem),1fr))] gap-1.5'
             : 'flex flex-col gap-0.5'
         }
       >

@@ -47,7 +47,7 @@ function Placeholder({ asset: { type, duration }, viewMode }: MediaPreviewProps)
         type === 'audio' && 'border',
       )}
     >
-      <Icon className="size-4.5" />
+      <Icon className="size-4" />
       {viewMode === 'grid' && (
         <>
           <span>{MEDIA_TYPE_LABELS[type] ?? '알 수 없음'}</span>
