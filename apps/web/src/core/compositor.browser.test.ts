@@ -235,6 +235,13 @@ test.each<[string, Partial<LayerItem>]>([
   await expectSameOnBoth(onTeal(layer('above', PICTURE, look)), { tolerance: 6, odd: 0.01 });
 });
 
+test.each(['gpu', 'canvas'] as const)('a mixed layer leaves the pixels beside it alone on the %s', (name) => {
+  const between = place({ centerX: 150.5, centerY: 85.5, width: 100.4, height: 70.4 });
+  const picture = show(compositors[name], onTeal(layer('above', PICTURE, { ...between, blendMode: 'hue' })));
+  const beside = [at(picture, 99, 85), at(picture, 201, 85), at(picture, 150, 49), at(picture, 150, 121)];
+  for (const color of beside) expectNear(color, [0, 128, 128], 1);
+});
+
 test('an encoder gets whole frames while only a part of them changes', async () => {
   const scene = onTeal();
   show(compositors.gpu, scene);

@@ -212,10 +212,12 @@ function planDrawing(layer: Layer, drawing: Drawing, picture: Picture, width: f6
     sharp && left < 0.001 && top < 0.001 && right > width - 0.001 && bottom > height - 0.001 &&
     layer.opaque != 0 && layer.opacity >= 1 && layer.normal != 0 && layer.masked == 0 ? 1 : 0;
 
-  drawing.boxLeft = Math.max(0, Math.floor(left));
-  drawing.boxTop = Math.max(0, Math.floor(top));
-  drawing.boxWidth = Math.min(width, Math.ceil(right)) - drawing.boxLeft;
-  drawing.boxHeight = Math.min(height, Math.ceil(bottom)) - drawing.boxTop;
+  // Soft edges are drawn with a margin, whose pixels are written as well.
+  const margin: f64 = sharp ? 0 : 1;
+  drawing.boxLeft = Math.max(0, Math.floor(left) - margin);
+  drawing.boxTop = Math.max(0, Math.floor(top) - margin);
+  drawing.boxWidth = Math.min(width, Math.ceil(right) + margin) - drawing.boxLeft;
+  drawing.boxHeight = Math.min(height, Math.ceil(bottom) + margin) - drawing.boxTop;
   return true;
 }
 
