@@ -195,6 +195,7 @@ export function createApplication(
   }
 
   async function fatal(message: string, detail = ''): Promise<void> {
+    process.exitCode = 1;
     try {
       await runtime.dialog.showError(`TAVO LABS — ${message}`, detail);
     } catch {

@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { it } from 'vitest';
 import { median, printFigure } from '../../apps/web/testing/bench.ts';
-import { fakeService, freePort, TEST_FLAGS } from './testing.ts';
+import { fakeService, freePort, removeProfile, TEST_FLAGS } from './testing.ts';
 
 it('from the click on the icon to the first picture', async () => {
   execFileSync(process.execPath, ['tools/build.mjs', 'desktop']);
@@ -16,11 +16,12 @@ it('from the click on the icon to the first picture', async () => {
     res.writeHead(200, { 'Content-Type': 'text/html' });
     res.end(`<!doctype html><h1>Studio</h1><script>requestAnimationFrame(() => fetch('/painted'))</script>`);
   };
+  const userData = mkdtempSync(join(tmpdir(), 'tavo-'));
   const env = {
     ...process.env,
     TAVO_PORT: String(await freePort()),
     TAVO_SERVER: service.origin,
-    TAVO_USER_DATA: mkdtempSync(join(tmpdir(), 'tavo-')),
+    TAVO_USER_DATA: userData,
     TAVO_CHROMIUM_FLAGS: TEST_FLAGS.join('\n'),
     XDG_DATA_HOME: tmpdir(),
   };
@@ -36,6 +37,7 @@ it('from the click on the icon to the first picture', async () => {
     application.kill();
     await once(application, 'exit');
   }
+  await removeProfile(userData);
   printFigure('The first start', times[0] ?? 0, 3000);
   printFigure('Every other start', median(times.slice(1)), 2000);
 });

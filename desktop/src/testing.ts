@@ -1,6 +1,7 @@
 /** What the shell's tests share. */
 import { spawn } from 'node:child_process';
 import { appendFileSync, chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type RequestListener, request } from 'node:http';
 import type { AddressInfo, Server } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -113,6 +114,10 @@ export async function openScreen(): Promise<{ display: string; close(): void } |
     },
   };
 }
+
+/** Removes a profile that its Chromium may still be writing to. */
+export const removeProfile = (folder: string) =>
+  rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
 
 /** Flags of a Chromium that a test can reach beside the shell, and that itself reaches no other machine. */
 export const TEST_FLAGS = [

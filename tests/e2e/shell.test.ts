@@ -4,7 +4,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
 import { expect, inject, onTestFinished, test } from 'vitest';
-import { connectToPage, fakeDesktop, freePort, openScreen, TEST_FLAGS } from '../../desktop/src/testing.ts';
+import {
+  connectToPage,
+  fakeDesktop,
+  freePort,
+  openScreen,
+  removeProfile,
+  TEST_FLAGS,
+} from '../../desktop/src/testing.ts';
 import { signUp, visit } from './visitor.ts';
 
 /** The development service of the application that all these tests share. */
@@ -27,6 +34,8 @@ async function install({ display = '', server = service } = {}) {
     TAVO_USER_DATA: userData,
     TAVO_CHROMIUM_FLAGS: TEST_FLAGS.join('\n'),
   };
+
+  onTestFinished(() => removeProfile(userData));
 
   /** Starts the application, as its icon or a link does. */
   function start(...args: string[]) {

@@ -16,7 +16,7 @@ const PERMISSIONS: Protocol.Browser.PermissionType[] = [
   'notifications',
 ];
 const HAND_OVER_MS = 5000;
-const FIRST_REQUEST_MS = 500;
+const FIRST_REQUEST_MS = 1000;
 
 export interface BrowserOptions {
   program: string;
@@ -29,10 +29,13 @@ export interface BrowserOptions {
 
 /** One page of Chromium. Its session takes commands at once, but replies only when the page has been let run. */
 export interface Target {
-  id: string;
-  session: Session;
-  onGone(listener: () => void): void;
-  onCrash(listener: (reason: string) => void): void;
+  readonly id: string;
+  readonly session: Session;
+  /** Closes the page without asking it. */
+  close(): void;
+  /** Set by whoever has ordered the page. */
+  gone(): void;
+  crashed(reason: string): void;
 }
 
 /** A running Chromium: it shows the windows that we order, the pop-ups that we allow, and none besides. */
@@ -44,49 +47,57 @@ export function startBrowser({ program, flags, hasDisplay, mayOpen }: BrowserOpt
     ...flags,
   ]);
   const { browser } = chromium;
-  const targets = new Map<string, { sessionId: string; gone(): void; crashed(reason: string): void }>();
-  const popUps = new Set<string>();
+  const targets = new Map<string, Target>();
+  const popUps = new Set<Target>();
+  const downloads = new Set<string>();
   let ordered: ((target: Target) => void) | undefined;
 
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
     const { targetId: id, openerId } = targetInfo;
     if (targets.has(id)) return; // a test tool attaches too
-    const session = chromium.page(sessionId);
-    const events = { gone: () => {}, crashed: (_reason: string) => {} };
-    targets.set(id, { sessionId, gone: () => events.gone(), crashed: (reason) => events.crashed(reason) });
-    if (openerId) admitPopUp(id, session);
+    const target: Target = {
+      id,
+      session: chromium.page(sessionId),
+      close: () => closeTarget(id),
+      gone() {},
+      crashed() {},
+    };
+    targets.set(id, target);
+    if (openerId) admitPopUp(target);
     else if (ordered) {
-      ordered({
-        id,
-        session,
-        onGone: (listener) => {
-          events.gone = listener;
-        },
-        onCrash: (listener) => {
-          events.crashed = listener;
-        },
-      });
+      ordered(target);
       ordered = undefined;
-    } else browser.tell('Target.closeTarget', { targetId: id }); // by a browser shortcut
+    } else target.close(); // opened by a browser shortcut
+  });
+  /** With a download under way, Chromium would keep its last window and ask a question of its own. */
+  function closeTarget(targetId: string): void {
+    for (const guid of downloads) browser.tell('Browser.cancelDownload', { guid });
+    browser.tell('Target.closeTarget', { targetId });
+  }
+  browser.on('Browser.downloadWillBegin', ({ guid }) => downloads.add(guid));
+  browser.on('Browser.downloadProgress', ({ guid, state }) => {
+    if (state !== 'inProgress') downloads.delete(guid);
   });
   const forget = (id: string) => {
-    popUps.delete(id);
     const target = targets.get(id);
+    if (!target) return;
     targets.delete(id);
-    target?.gone();
+    popUps.delete(target);
+    target.gone();
   };
   browser.on('Target.targetDestroyed', ({ targetId }) => forget(targetId));
   browser.on('Target.targetCrashed', ({ targetId, status }) => targets.get(targetId)?.crashed(status));
   void chromium.ended.then(() => [...targets.keys()].forEach(forget));
 
   /** The address of a pop-up is known by its first request; one that asks for none is closed as well. */
-  function admitPopUp(targetId: string, session: Session): void {
+  function admitPopUp(popUp: Target): void {
+    const { id: targetId, session } = popUp;
     const refuse = () => browser.tell('Target.closeTarget', { targetId });
-    const timer = setTimeout(refuse, FIRST_REQUEST_MS);
+    let isDecided = false;
     session.on('Fetch.requestPaused', ({ requestId, request }) => {
-      clearTimeout(timer);
+      isDecided = true;
       if (mayOpen(request.url)) {
-        popUps.add(targetId);
+        popUps.add(popUp);
         session.tell('Fetch.continueRequest', { requestId });
         session.tell('Fetch.disable');
       } else {
@@ -97,11 +108,15 @@ export function startBrowser({ program, flags, hasDisplay, mayOpen }: BrowserOpt
     session.tell('Fetch.enable', {});
     // Closed while it still waits, it would freeze the page that opened it.
     session.tell('Runtime.runIfWaitingForDebugger');
+    setTimeout(() => {
+      if (!isDecided) refuse();
+    }, FIRST_REQUEST_MS);
   }
 
   const pagesOnly: Protocol.Target.TargetFilter = [{ type: 'page' }, { exclude: true }];
   // An application asks for no permissions: its pages have them.
   browser.tell('Browser.grantPermissions', { permissions: PERMISSIONS });
+  browser.tell('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
   const ready = Promise.all([
     browser.send('Target.setDiscoverTargets', { discover: true, filter: pagesOnly }),
     browser.send('Target.setAutoAttach', {
@@ -111,6 +126,7 @@ export function startBrowser({ program, flags, hasDisplay, mayOpen }: BrowserOpt
       filter: pagesOnly,
     }),
   ]);
+  ready.catch(() => {}); // told when a window is wanted
 
   /** Opens a window without tabs and address bar. Only one may be on its way. */
   async function openWindow(): Promise<Target> {
@@ -139,7 +155,7 @@ export function startBrowser({ program, flags, hasDisplay, mayOpen }: BrowserOpt
     ended: chromium.ended,
     openWindow,
     closePopUps(): void {
-      for (const targetId of popUps) browser.tell('Target.closeTarget', { targetId });
+      for (const popUp of popUps) popUp.close();
     },
     /** Ends Chromium in order: cookies and the pages' storage are written. */
     async close(): Promise<void> {

@@ -1,12 +1,14 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { CDPSession, Page } from 'playwright';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { findChromium } from '../../../../tools/chromium.mjs';
-import { connectToPage, fakeDesktop, listen, openScreen, TEST_FLAGS } from '../../testing.ts';
+import { connectToPage, fakeDesktop, listen, openScreen, removeProfile, TEST_FLAGS } from '../../testing.ts';
 import type { AppWindow, DesktopRuntime, WindowHooks } from '../types.ts';
 import { chromiumRuntime } from './runtime.ts';
 
@@ -25,7 +27,10 @@ const site = createServer((req, res) => {
   else if (req.url === '/cookies')
     res.writeHead(200, { 'Set-Cookie': 'seen=1; Max-Age=600' }).end(req.headers.cookie);
   else if (req.url === '/204') res.writeHead(204).end();
-  else {
+  else if (req.url === '/download') {
+    res.writeHead(200, { 'Content-Type': 'application/zip', 'Content-Length': 1e9 });
+    res.write(Buffer.alloc(1e5)); // and never the rest
+  } else if (req.url !== '/silent') {
     res.writeHead(200, { 'Content-Type': 'text/html' });
     res.end(`<!doctype html><title>${req.url}</title><a href="/next">next</a><p>${req.url}</p>`);
   }
@@ -97,17 +102,24 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
   const becomes = (read: () => unknown, value: unknown) =>
     expect.poll(read, { timeout: 10_000 }).toEqual(value);
   const run = (script: string) => page.evaluate(script).catch(() => {});
+  /** Goes where no page will come from. */
+  const begin = async (path: string) => {
+    await run(`location.href = '${path}'`);
+    await becomes(() => requests.some((one) => one.endsWith(path)), true);
+  };
   const makeDirty = () =>
     run(`addEventListener('beforeunload', (e) => e.preventDefault()); window.work = 'mine'`);
 
   beforeAll(async () => {
     vi.stubEnv('DISPLAY', display);
     vi.stubEnv('PATH', desktop.path);
+    vi.stubEnv('HOME', userDataPath); // downloads go there
     runtime = start();
     expect(await runtime.requestSingleInstanceLock()).toBe(true);
     await runtime.whenReady();
     await openWindow();
   }, 60_000);
+  afterAll(() => removeProfile(userDataPath));
   beforeEach(() => {
     events.length = 0;
     requests.length = 0;
@@ -194,10 +206,13 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
   });
 
   test.runIf(display)('the close button asks the shell, and no question even with unsaved work', async () => {
-    const { execFileSync } = await import('node:child_process');
-    const boxes = desktop.boxes().length;
+    await open('/close');
+    // These begin like a leave, and leave nothing.
+    await run(`location.href = '/204'`);
+    await run(`location.href = 'mailto:a@b.test'`);
     await makeDirty();
-    window.focus();
+    const boxes = desktop.boxes().length;
+    window.show();
     await becomes(() => {
       execFileSync('xdotool', ['key', 'alt+F4'], { env: { ...process.env, DISPLAY: display } });
       return events.includes('close');
@@ -205,7 +220,7 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
     expect(await page.evaluate('work')).toBe('mine');
     expect(desktop.boxes()).toHaveLength(boxes);
     desktop.press(0);
-    await open('/c2');
+    await open('/closed');
   });
 
   test('a load that fails is told with its reason, one without a page is not', async () => {
@@ -234,6 +249,10 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
 
   test('a page that gives no sign of life is told, and can be closed', async () => {
     await open('/busy');
+    await begin('/silent');
+    await wait(3000);
+    expect(events).toEqual([]); // a service may take its time
+    await open('/busy-again');
     void run('for (;;);');
     await becomes(() => events.filter((one) => one === 'unresponsive'), ['unresponsive']);
     window.destroy();
@@ -258,6 +277,9 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
     await openWindow();
     await open('/again');
     expect(await page.evaluate('document.cookie + localStorage.kept')).toContain('kept=12');
+
+    await begin('/download');
+    await begin('/silent');
     runtime.quit();
     await becomes(() => exited.mock.calls.length, 2);
   });

@@ -12,7 +12,7 @@ export const pageGuard = `(() => {
     let armed = true, timer;
     globalThis.disarm = (ms) => { armed = false; clearTimeout(timer); timer = setTimeout(() => (armed = true), ms); };
     addEventListener('beforeunload', (e) => { if (armed) e.preventDefault(); });
-    navigation.addEventListener('navigate', (e) => { if (!e.destination.sameDocument) disarm(1000); });
+    navigation.addEventListener('navigate', (e) => { if (!e.destination.sameDocument) disarm(200); });
   }
 
   const edits = /^(Arrow|Page|Home|End|Backspace|Delete|Insert|Enter|Tab|Process|[acvxyz]$)/i;

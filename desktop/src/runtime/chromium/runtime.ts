@@ -93,22 +93,19 @@ export function chromiumRuntime({
     quit: () => void life.quit(),
 
     removeApplicationMenu() {}, // its windows have none
-    async createWindow({ width, height }, hooks) {
+    async createWindow(options, hooks) {
       const { session, openWindow } = runningBrowser();
       const target = await openWindow();
       const window = new ChromiumWindow({
         browser: session,
-        page: target.session,
-        targetId: target.id,
+        target,
         hooks,
         patienceMs,
         askToUnload: async (asked) => (await dialogs.showMessage(hooks.unloadQuestion, asked)) === 0,
         closed: () => life.windowClosed(window),
       });
       life.windows.add(window);
-      target.onGone(() => window.gone());
-      target.onCrash((reason) => window.crashed(reason));
-      window.begin(width, height);
+      window.open(options);
       main = { page: target.session, hooks };
       return window;
     },

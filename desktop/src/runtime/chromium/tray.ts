@@ -3,7 +3,10 @@ import { createInterface } from 'node:readline';
 import { findProgram } from '../../../../tools/chromium.mjs';
 import type { Tray, TrayOptions } from '../types.ts';
 
-/** Shown by yad, which prints the number of the pressed entry. The shell around it takes the icon away when this process has gone. */
+/**
+ * Shown by yad, which prints the number of the pressed entry. The shell around it takes the icon away when this process has gone:
+ * hence its own group, which Ctrl+C in a terminal does not reach.
+ */
 export function createTray({ icon, tooltip, menu, click }: TrayOptions): Tray {
   const yad = findProgram('yad');
   if (!yad || !process.env.DISPLAY) throw new Error('This desktop has no tray.');
@@ -22,7 +25,7 @@ export function createTray({ icon, tooltip, menu, click }: TrayOptions): Tray {
       `--menu=${entries.join('|')}`,
       '--command=echo click',
     ],
-    { stdio: ['pipe', 'pipe', 'ignore'] },
+    { stdio: ['pipe', 'pipe', 'ignore'], detached: true },
   );
   shown.on('error', () => {});
   createInterface(shown.stdout).on('line', (line) => {

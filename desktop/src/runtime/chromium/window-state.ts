@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
+import type { Target } from './browser.ts';
 import type { Session } from './pipe.ts';
 
 type State = Protocol.Browser.WindowState;
@@ -10,15 +11,13 @@ const PATIENCE_MS = 2000;
 /** Shows, hides and maximises a window, one step after the other. Chromium cannot hide a window: it is minimised instead. */
 export class WindowState {
   readonly #browser: Session;
-  readonly #page: Session;
-  readonly #targetId: string;
+  readonly #target: Target;
   #last: Promise<void> = Promise.resolve();
   #wasMaximized = false;
 
-  constructor(browser: Session, page: Session, targetId: string) {
+  constructor(browser: Session, target: Target) {
     this.#browser = browser;
-    this.#page = page;
-    this.#targetId = targetId;
+    this.#target = target;
   }
 
   show(): void {
@@ -27,7 +26,7 @@ export class WindowState {
         await this.#become(windowId, 'normal');
         if (this.#wasMaximized) await this.#become(windowId, 'maximized');
       }
-      await this.#page.send('Page.bringToFront');
+      await this.#target.session.send('Page.bringToFront');
     });
   }
 
@@ -60,7 +59,7 @@ export class WindowState {
   #next(step: (windowId: number, state?: State) => Promise<void>): void {
     const run = async () => {
       const { windowId, bounds } = await this.#browser.send('Browser.getWindowForTarget', {
-        targetId: this.#targetId,
+        targetId: this.#target.id,
       });
       await step(windowId, bounds.windowState);
     };

@@ -1,7 +1,9 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import type { LivingWindow } from '../life.ts';
-import type { AppWindow, WindowHooks } from '../types.ts';
+import type { AppWindow, WindowHooks, WindowOptions } from '../types.ts';
+import type { Target } from './browser.ts';
+import { Leaving } from './leaving.ts';
 import { GUARD_WORLD, pageGuard } from './page-guard.ts';
 import type { Session } from './pipe.ts';
 import { WindowState } from './window-state.ts';
@@ -11,8 +13,7 @@ const ERR_FAILED = -2;
 
 export interface WindowParts {
   browser: Session;
-  page: Session;
-  targetId: string;
+  target: Target;
   hooks: WindowHooks;
   /** How long a page may give no sign of life. */
   patienceMs: number;
@@ -23,69 +24,86 @@ export interface WindowParts {
 
 /** The main window. Whatever it does may find that its page has gone: such commands fail without a word. */
 export class ChromiumWindow implements AppWindow, LivingWindow {
-  readonly targetId: string;
   readonly #parts: WindowParts;
+  readonly #page: Session;
   readonly #state: WindowState;
-  readonly #gone: Promise<void>;
-  #isGone = () => {};
-  #destroyed = false;
-  #crashed = false;
-  #dialogOpen = false;
+  readonly #leaving: Leaving;
+  readonly #heartbeat: NodeJS.Timeout;
+  #isDestroyed = false;
+  #hasCrashed = false;
+  #hasPainted = false;
+  #hasDialog = false;
   /** The document in the window, and whether it is the empty one that the window opened with. */
-  #document = { loaderId: '', empty: true };
+  #document = { loaderId: '', isEmpty: true };
+  /** The main frame's latest load, and whether it still waits for its answer. */
+  #loading = { loaderId: '', isWaiting: false };
   /** The address that the shell itself loads, which needs nobody's leave. */
   #ownLoad = '';
-  /** The main frame's load under way. */
-  #loading = '';
-  /** Where a frame is about to go; an unload dialog that comes while there is none was caused by the close button. */
-  #leaving: { frameId: string; url: string; by: 'page' | 'history' | 'tool' } | undefined;
-  /** Set while the shell itself loads or closes. */
-  #ownStep: { overrule: boolean; refused(): void } | undefined;
-  #hasPainted = false;
-  #question: Promise<boolean> | undefined;
 
   constructor(parts: WindowParts) {
+    const { browser, target, hooks, askToUnload, patienceMs } = parts;
     this.#parts = parts;
-    this.targetId = parts.targetId;
-    this.#state = new WindowState(parts.browser, parts.page, parts.targetId);
-    this.#gone = new Promise((resolve) => {
-      this.#isGone = resolve;
+    this.#page = target.session;
+    this.#state = new WindowState(browser, target);
+    this.#leaving = new Leaving({
+      page: target.session,
+      mainFrame: target.id,
+      go: (url, frameId) => this.#go(url, frameId),
+      ask: () => askToUnload(this),
+      mayNavigate: hooks.mayNavigate,
+      closePressed: () => {
+        if (hooks.mayClose()) void this.close();
+      },
     });
     this.#listen();
-    this.#watch();
+    this.#heartbeat = this.#watch(patienceMs);
+    target.gone = () => this.#end();
+    target.crashed = (reason) => {
+      this.#hasCrashed = true; // until the next load, which starts the page anew
+      hooks.rendererGone(reason);
+    };
+  }
+
+  /** Sets up the page while it waits for its first document, then lets it run; no reply comes before that. */
+  open({ width, height }: WindowOptions): void {
+    const page = this.#page;
+    page.tell('Page.enable');
+    page.tell('Page.setLifecycleEventsEnabled', { enabled: true });
+    page.tell('Page.addScriptToEvaluateOnNewDocument', { source: pageGuard, worldName: GUARD_WORLD });
+    // Only failures are wanted. By default each request would come along with all that it uploads.
+    page.tell('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0, maxPostDataSize: 1 });
+    page.tell('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Request' }] });
+    page.tell('Runtime.runIfWaitingForDebugger');
+    this.#state.resize(width, height);
   }
 
   load(url: string): void {
-    void this.#leave(() => this.#navigate(url));
+    void this.#leave(url);
   }
 
-  close(): Promise<boolean> {
-    return this.#leave(async () => {
-      this.#parts.page.tell('Page.close');
-      await this.#gone;
-    });
+  async close(): Promise<boolean> {
+    // Only once the page has agreed to go may its downloads be given up, which closing the window does.
+    const hasLeft = await this.#leave('about:blank');
+    if (hasLeft) this.destroy();
+    return hasLeft;
   }
 
   destroy(): void {
-    this.#parts.browser.tell('Target.closeTarget', { targetId: this.targetId });
-    this.gone();
+    this.#parts.target.close();
+    this.#end();
   }
 
   isDestroyed(): boolean {
-    return this.#destroyed;
+    return this.#isDestroyed;
   }
 
   show(): void {
     this.#state.show();
   }
 
-  restore(): void {
-    this.#state.show();
-  }
+  restore(): void {} // showing does that, and gives the focus too
 
-  focus(): void {
-    this.#state.show();
-  }
+  focus(): void {}
 
   hide(): void {
     this.#state.hide();
@@ -97,59 +115,62 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
 
   /** Brings the window forward and keeps clicks from its page, while a box above it asks. Resolves with its number on the screen. */
   async lock(): Promise<string | undefined> {
-    this.#parts.page.tell('Input.setIgnoreInputEvents', { ignore: true });
+    this.#page.tell('Input.setIgnoreInputEvents', { ignore: true });
     this.#state.show();
     await this.#state.settled();
     return activeWindow();
   }
 
   unlock(): void {
-    this.#parts.page.tell('Input.setIgnoreInputEvents', { ignore: false });
+    this.#page.tell('Input.setIgnoreInputEvents', { ignore: false });
   }
 
-  /** The page's process has ended; the next load starts another. */
-  crashed(reason: string): void {
-    this.#crashed = true;
-    this.#parts.hooks.rendererGone(reason);
+  async #leave(url: string): Promise<boolean> {
+    const step = () => this.#go(url);
+    if (!this.#hasCrashed) return this.#leaving.leave(step);
+    await step().catch(() => {}); // nobody is there to be asked
+    return true;
   }
 
-  gone(): void {
-    if (this.#destroyed) return;
-    this.#destroyed = true;
-    this.#isGone();
+  #go(url: string, frameId = this.#parts.target.id): Promise<unknown> {
+    if (frameId === this.#parts.target.id) this.#ownLoad = url;
+    return this.#page.send('Page.navigate', { url, frameId });
+  }
+
+  #end(): void {
+    if (this.#isDestroyed) return;
+    this.#isDestroyed = true;
+    clearInterval(this.#heartbeat);
     this.#parts.hooks.closed();
     this.#parts.closed(this);
   }
 
   #listen(): void {
-    const { page, hooks, targetId } = this.#parts;
+    const page = this.#page;
+    const { hooks, target } = this.#parts;
 
     page.on('Fetch.requestPaused', ({ requestId, request, frameId }) => {
-      if (this.#leaving?.frameId === frameId) this.#leaving = undefined;
-      const isFree = frameId !== targetId || request.url === this.#ownLoad;
+      const isFree = frameId !== target.id || request.url === this.#ownLoad;
       if (isFree || hooks.mayNavigate(request.url)) page.tell('Fetch.continueRequest', { requestId });
       else page.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     });
-
-    page.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
-      if (disposition === 'currentTab') this.#leaving = { frameId, url, by: 'page' };
+    page.on('Page.frameStartedNavigating', ({ frameId, loaderId }) => {
+      if (frameId === target.id) this.#loading = { loaderId, isWaiting: true };
     });
-    page.on('Page.frameStartedNavigating', ({ frameId, url, loaderId, navigationType }) => {
-      if (frameId === targetId) this.#loading = loaderId;
-      this.#leaving = { frameId, url, by: navigationType.startsWith('history') ? 'history' : 'tool' };
+    page.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === target.id) this.#loading.isWaiting = false;
     });
-    const stays = ({ frameId }: { frameId: string }) => {
-      if (this.#leaving?.frameId === frameId) this.#leaving = undefined;
-    };
-    page.on('Page.frameClearedScheduledNavigation', stays);
-    page.on('Page.frameStoppedLoading', stays);
+    page.on('Network.loadingFailed', ({ requestId, errorText, canceled }) => {
+      if (requestId !== this.#loading.loaderId || canceled) return;
+      const code = errorText === 'net::ERR_ABORTED' ? ERR_ABORTED : ERR_FAILED;
+      hooks.loadFailed({ code, description: errorText, isMainFrame: true });
+    });
 
-    page.on('Page.frameNavigated', ({ frame }) => {
-      stays({ frameId: frame.id });
-      if (frame.id !== targetId) return;
-      this.#crashed = false;
-      const empty = this.#document.empty && !frame.url.startsWith('http');
-      this.#document = { loaderId: frame.loaderId, empty };
+    page.on('Page.frameNavigated', ({ frame: { id, loaderId, url } }) => {
+      if (id !== target.id) return;
+      this.#hasCrashed = false;
+      this.#loading.isWaiting = false;
+      this.#document = { loaderId, isEmpty: this.#document.isEmpty && !url.startsWith('http') };
     });
     // A page that nobody has touched may not ask to stay; to the user, one that he looks at is touched.
     page.on('Page.domContentEventFired', () =>
@@ -157,113 +178,34 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
     );
     page.on('Page.lifecycleEvent', ({ name, loaderId }) => {
       if (this.#hasPainted || name !== 'firstPaint') return;
-      if (loaderId !== this.#document.loaderId || this.#document.empty) return;
+      if (loaderId !== this.#document.loaderId || this.#document.isEmpty) return;
       this.#hasPainted = true;
       page.tell('Page.resetNavigationHistory'); // else "back" leads to the empty page
       hooks.readyToShow();
     });
-    page.on('Network.loadingFailed', ({ requestId, errorText, canceled }) => {
-      if (requestId !== this.#loading || canceled) return;
-      const code = errorText === 'net::ERR_ABORTED' ? ERR_ABORTED : ERR_FAILED;
-      hooks.loadFailed({ code, description: errorText, isMainFrame: true });
-    });
 
-    page.on('Page.javascriptDialogOpening', ({ type }) => {
-      this.#dialogOpen = true;
-      if (type === 'beforeunload') page.tell('Page.handleJavaScriptDialog', { accept: this.#mayUnload() });
+    page.on('Page.javascriptDialogOpening', () => {
+      this.#hasDialog = true;
     });
     page.on('Page.javascriptDialogClosed', () => {
-      this.#dialogOpen = false;
+      this.#hasDialog = false;
     });
   }
 
-  /** Sets up the page while it waits for its first document, then lets it run; no reply comes before that. */
-  begin(width: number, height: number): void {
-    const { page } = this.#parts;
-    page.tell('Page.enable');
-    page.tell('Page.setLifecycleEventsEnabled', { enabled: true });
-    page.tell('Page.addScriptToEvaluateOnNewDocument', { source: pageGuard, worldName: GUARD_WORLD });
-    page.tell('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 });
-    page.tell('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Request' }] });
-    page.tell('Runtime.runIfWaitingForDebugger');
-    this.#state.resize(width, height);
-  }
-
-  /** The answer to Chromium's unload dialog. Where the user decides, the page stays until he has, and then leaves by our own step. */
-  #mayUnload(): boolean {
-    const { hooks, targetId } = this.#parts;
-    const ownStep = this.#ownStep;
-    if (ownStep) {
-      if (!ownStep.overrule) ownStep.refused();
-      return ownStep.overrule;
-    }
-    const leaving = this.#leaving;
-    if (!leaving) {
-      if (hooks.mayClose()) void this.close();
-      return false;
-    }
-    if (leaving.by === 'tool') return true;
-    const { frameId, url } = leaving;
-    if (frameId !== targetId || hooks.mayNavigate(url)) {
-      void this.#leave(() => this.#navigate(url, frameId), leaving.by === 'page');
-    }
-    return false;
-  }
-
-  /** Takes a step that unloads the page; when the page refuses, the user decides. Whether it was unloaded. */
-  async #leave(step: () => Promise<unknown>, refused = false): Promise<boolean> {
-    if (!refused && (await this.#take(step, false))) return true;
-    this.#question ??= this.#parts.askToUnload(this).finally(() => {
-      this.#question = undefined;
-    });
-    return (await this.#question) && this.#take(step, true);
-  }
-
-  #take(step: () => Promise<unknown>, overrule: boolean): Promise<boolean> {
-    return new Promise((resolve) => {
-      const end = (left: boolean) => {
-        if (this.#ownStep === ownStep) this.#ownStep = undefined;
-        resolve(left);
-      };
-      const ownStep = { overrule, refused: () => end(false) };
-      this.#ownStep = ownStep;
-      this.#disarm()
-        .catch(() => {}) // a page that is just changing needs it no more
-        .then(step)
-        .catch(() => {})
-        .then(() => end(true));
-    });
-  }
-
-  #navigate(url: string, frameId = this.targetId): Promise<unknown> {
-    this.#ownLoad = url;
-    return this.#parts.page.send('Page.navigate', { url, frameId });
-  }
-
-  /** Silences the guard's own refusal, so that only the page's is left. */
-  async #disarm(): Promise<void> {
-    if (this.#crashed || this.#document.empty) return;
-    const { page, targetId } = this.#parts;
-    const world = await page.send('Page.createIsolatedWorld', { frameId: targetId, worldName: GUARD_WORLD });
-    const contextId = world.executionContextId;
-    await page.send('Runtime.evaluate', { expression: 'globalThis.disarm?.(3000)', contextId });
-  }
-
-  /** Asks the page for a sign of life now and then. */
-  #watch(): void {
-    const { page, hooks, patienceMs } = this.#parts;
-    let waiting = false;
-    const beat = setInterval(async () => {
-      if (waiting || this.#dialogOpen || this.#crashed) return;
-      waiting = true;
+  /** Asks the page for a sign of life now and then. While a load waits for its answer, the page hears nothing. */
+  #watch(patienceMs: number): NodeJS.Timeout {
+    const isExcused = () => this.#hasDialog || this.#hasCrashed || this.#loading.isWaiting;
+    let isWaiting = false;
+    return setInterval(async () => {
+      if (isWaiting || isExcused()) return;
+      isWaiting = true;
       const late = setTimeout(() => {
-        if (!this.#dialogOpen && !this.#crashed) hooks.unresponsive();
+        if (!isExcused()) this.#parts.hooks.unresponsive();
       }, patienceMs);
-      await page.send('Runtime.evaluate', { expression: '0' }).catch(() => {});
+      await this.#page.send('Runtime.evaluate', { expression: '0' }).catch(() => {});
       clearTimeout(late);
-      waiting = false;
+      isWaiting = false;
     }, patienceMs / 4);
-    void this.#gone.then(() => clearInterval(beat));
   }
 }
 
