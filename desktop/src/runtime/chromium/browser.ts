@@ -2,10 +2,8 @@ import { spawn } from 'node:child_process';
 import type { Protocol } from 'devtools-protocol';
 import { type Session, startChromium } from './pipe.ts';
 
-/** What a window shows before its first load: seen for a moment, so it already looks like the application. */
-const EMPTY_PAGE = `data:text/html;charset=utf-8,${encodeURIComponent(
-  '<title>TAVO LABS</title><style>:root{background:#f4f4f7}@media(prefers-color-scheme:dark){:root{background:#111116}}</style>',
-)}`;
+/** What a window shows before its first load. Its address is short, since the title bar shows it for a moment. */
+const EMPTY_PAGE = 'data:text/html,<title>TAVO LABS</title>';
 const PERMISSIONS: Protocol.Browser.PermissionType[] = [
   'audioCapture',
   'videoCapture',
