@@ -50,8 +50,7 @@ export function proxyTo(req: IncomingMessage, res: ServerResponse, path: string,
     pipeline(answer, res, () => {}); // when one side fails, the other is closed
   });
   forward.on('error', (error: NodeJS.ErrnoException) => {
-    if (res.headersSent) res.destroy();
-    else replyUnreachable(req, res, error.code ?? error.message);
+    if (!res.headersSent) replyUnreachable(req, res, error.code ?? error.message);
   });
   // What the page still sends is read and dropped: it looks for the answer only when all is sent.
   forward.on('close', () => req.resume());
