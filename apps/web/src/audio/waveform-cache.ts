@@ -1,7 +1,7 @@
 import { openSound } from './sound-source.ts';
 import { buildSourceWaveformSummary, PeakCollector, type WaveformSummary } from './waveform.ts';
 
-interface WaveformSource {
+export interface WaveformSource {
   readonly sourceKey: string;
   /** One of these three; the first that is there is used. */
   readonly audioBuffer?: AudioBuffer;

@@ -4,7 +4,7 @@ import type { EditorCore } from '../../editor/core.ts';
 import { cancelInteraction } from '../../lib/cancel-registry.ts';
 import { clearActiveScope } from '../../lib/selection-scope.ts';
 import { getElementsAtTime } from '../../model/elements/queries.ts';
-import { audioActionTarget, canToggleSourceAudio } from '../../model/elements/source-audio.ts';
+import { findSourceAudioToggle } from '../../model/elements/source-audio.ts';
 import type { ElementRef } from '../../model/elements/types.ts';
 import { getDisplayTracks } from '../../model/project/scene-tracks.ts';
 import { getFrameDuration } from '../../model/time/frame-rate.ts';
@@ -106,11 +106,10 @@ function editingActions({
       selection.clearKeyframeSelection();
     },
     'toggle-source-audio': () => {
-      const target = audioActionTarget({ ...scenes.getActiveScene(), selection: getSelected() });
-      const element = target && timeline.getElementByRef(target);
-      if (!target || !element) return;
-      const asset = 'mediaId' in element && media.getAssets().find(({ id }) => id === element.mediaId);
-      if (canToggleSourceAudio(element, asset || null)) timeline.toggleSourceAudioSeparation(target);
+      const { tracks } = scenes.getActiveScene();
+      const mediaAssets = media.getAssets();
+      const found = findSourceAudioToggle({ tracks, selection: getSelected(), mediaAssets });
+      if (found) timeline.toggleSourceAudioSeparation(found.target);
     },
     'duplicate-selected': () => {
       if (getSelected().length > 0) timeline.duplicateElements({ elements: getSelected() });

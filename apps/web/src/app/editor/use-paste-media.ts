@@ -8,7 +8,7 @@ import { useEditor } from '../../editor/use-editor.ts';
 import { isTyping } from '../../lib/dom.ts';
 import { type MediaUploadResult, showMediaUploadToast } from '../../media/media-upload-toast.ts';
 import { type NewMediaAsset, processMediaAssets } from '../../media/process-media-assets.ts';
-import { buildElementFromMedia, toElementDurationTicks } from '../../model/elements/builders.ts';
+import { buildElementFromAsset } from '../../model/elements/builders.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 
 /** Files in the system's clipboard become clips at the playhead; without any, the editor's own clipboard does. */
@@ -52,17 +52,10 @@ function placeAsset(
   input: { projectId: string; asset: NewMediaAsset; startTime: MediaTime },
 ): void {
   const { asset, startTime } = input;
-  const { name, type: mediaType, duration } = asset;
   const add = new AddMediaAssetCommand(input);
   const insert = new InsertElementCommand({
-    element: buildElementFromMedia({
-      mediaId: add.getAssetId(),
-      mediaType,
-      name,
-      duration: toElementDurationTicks({ seconds: duration }),
-      startTime,
-    }),
-    placement: { mode: 'auto', trackType: mediaType === 'audio' ? 'audio' : 'video' },
+    element: buildElementFromAsset({ asset: { ...asset, id: add.getAssetId() }, startTime }),
+    placement: { mode: 'auto', trackType: asset.type === 'audio' ? 'audio' : 'video' },
   });
   editor.command.execute({ command: new BatchCommand([add, insert]) });
 }

@@ -1,5 +1,6 @@
 import { generateUUID } from '../../lib/uuid.ts';
 import { DEFAULT_NEW_ELEMENT_DURATION } from '../../model/elements/defaults.ts';
+import { findMediaAsset } from '../../model/elements/queries.ts';
 import type { NewElement, TrackElement } from '../../model/elements/types.ts';
 import { graphicsRegistry, registerDefaultGraphics } from '../../model/graphics/registry.ts';
 import { getDisplayTracks } from '../../model/project/scene-tracks.ts';
@@ -93,7 +94,7 @@ const isProjectEmpty = ({ scenes }: Editor): boolean =>
 /** A project takes on the size and rate of its first film or picture, for good: undo keeps them. */
 function adoptMediaFormat(editor: Editor, element: TrackElement): void {
   if (element.type !== 'video' && element.type !== 'image') return;
-  const asset = editor.media.getAssets().find(({ id }) => id === element.mediaId);
+  const asset = findMediaAsset({ element, mediaAssets: editor.media.getAssets() });
   const settings = editor.project.getActiveOrNull()?.settings;
   if (!asset || !settings) return;
   const canvasSize = asset.width && asset.height ? { width: asset.width, height: asset.height } : undefined;

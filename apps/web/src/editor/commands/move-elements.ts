@@ -1,4 +1,4 @@
-import type { TrackElement } from '../../model/elements/types.ts';
+import type { ElementRef, TrackElement } from '../../model/elements/types.ts';
 import { getDisplayTracks, mapSceneTracks, withElements } from '../../model/project/scene-tracks.ts';
 import { buildEmptyTrack, validateElementTrackCompatibility } from '../../model/project/tracks.ts';
 import type { SceneTracks, TrackType } from '../../model/project/types.ts';
@@ -21,12 +21,14 @@ export interface MoveElementsInput {
     readonly type: TrackType;
     readonly index: number;
   }[];
+  /** What is selected then; all that moved when absent. */
+  readonly targetSelection?: readonly ElementRef[];
 }
 
 /** Puts clips elsewhere as asked: it neither tests for overlaps nor makes room. */
 export class MoveElementCommand extends TracksCommand<MoveElementsInput> {
   protected change(tracks: SceneTracks): SceneTracks {
-    const { moves, createTracks = [] } = this.input;
+    const { moves, createTracks = [], targetSelection } = this.input;
     const extended = createTracks
       .toSorted((a, b) => a.index - b.index)
       .reduce(
@@ -47,7 +49,8 @@ export class MoveElementCommand extends TracksCommand<MoveElementsInput> {
       moved.set(elementId, { element: { ...element, startTime: newStartTime }, targetTrackId });
     }
     this.result = createElementSelectionResult(
-      [...moved].map(([elementId, { targetTrackId }]) => ({ trackId: targetTrackId, elementId })),
+      targetSelection ??
+        [...moved].map(([elementId, { targetTrackId }]) => ({ trackId: targetTrackId, elementId })),
     );
     const arriving = [...moved.values()];
     return mapSceneTracks({

@@ -1,4 +1,5 @@
 import { generateUUID } from '../../lib/uuid.ts';
+import { findMediaAsset } from '../../model/elements/queries.ts';
 import {
   buildSeparatedAudioElement,
   canExtractSourceAudio,
@@ -22,7 +23,7 @@ export class ToggleSourceAudioSeparationCommand extends TracksCommand<ElementRef
       return removeGroupFromTracks({ tracks, groupId: element.groupId });
     }
     if (isSourceAudioSeparated({ element })) return this.#enable(tracks, true);
-    const asset = media.getAssets().find(({ id }) => id === element.mediaId);
+    const asset = findMediaAsset({ element, mediaAssets: media.getAssets() });
     if (!canExtractSourceAudio(element, asset) || element.duration <= 0) return tracks;
     const extracted = extractAudio(tracks, element);
     return extracted ? this.#enable(extracted, false) : tracks;

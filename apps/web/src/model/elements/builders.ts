@@ -4,7 +4,7 @@ import { buildDefaultEffectInstance } from '../effects/registry.ts';
 import { buildDefaultGraphicInstance } from '../graphics/registry.ts';
 import { buildDefaultParamValues, getBuiltInElementParams } from '../params/element-params.ts';
 import type { ElementParams, ParamValue } from '../params/types.ts';
-import type { MediaType } from '../project/types.ts';
+import type { MediaAsset, MediaType } from '../project/types.ts';
 import { mediaTimeFromSeconds, ZERO_MEDIA_TIME } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
 import { DEFAULT_NEW_ELEMENT_DURATION, DEFAULTS } from './defaults.ts';
@@ -147,6 +147,17 @@ export const buildLibraryAudioElement = ({
   sourceUrl,
 });
 
-/** How long a clip of a file is. The length of a picture, or one that could not be read, is missing. */
+/** How long a clip of a file is. Pictures, single frames and files that could not be read have no length. */
 export const toElementDurationTicks = ({ seconds }: { seconds: number | null | undefined }): MediaTime =>
-  seconds == null ? DEFAULT_NEW_ELEMENT_DURATION : mediaTimeFromSeconds({ seconds });
+  seconds ? mediaTimeFromSeconds({ seconds }) : DEFAULT_NEW_ELEMENT_DURATION;
+
+/** A clip of a whole imported file. */
+export const buildElementFromAsset = (input: {
+  asset: Pick<MediaAsset, 'id' | 'type' | 'name' | 'duration'>;
+  startTime: MediaTime;
+}): NewElement => {
+  const { asset, startTime } = input;
+  const { id: mediaId, type: mediaType, name } = asset;
+  const duration = toElementDurationTicks({ seconds: asset.duration });
+  return buildElementFromMedia({ mediaId, mediaType, name, duration, startTime });
+};

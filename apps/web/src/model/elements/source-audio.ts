@@ -3,6 +3,7 @@ import { cloneAnimations } from '../animation/keyframes.ts';
 import { findElementInSceneTracks, mapSceneElements } from '../project/scene-tracks.ts';
 import type { MediaAsset, SceneTracks } from '../project/types.ts';
 import { DEFAULTS } from './defaults.ts';
+import { findMediaAsset } from './queries.ts';
 import type { ElementRef, TrackElement, UploadAudioElement, VideoElement } from './types.ts';
 
 export type SourceAudioAction = 'extract' | 'unlink' | 'recover';
@@ -21,7 +22,7 @@ export const isSourceAudioSeparated = ({ element }: { element: TrackElement }): 
 export const canExtractSourceAudio = (element: TrackElement, asset: Asset): element is VideoElement =>
   element.type === 'video' && !isSourceAudioSeparated({ element }) && hasSound(asset);
 
-export const canToggleSourceAudio = (element: TrackElement, asset: Asset): boolean =>
+const canToggleSourceAudio = (element: TrackElement, asset: Asset): boolean =>
   element.type === 'video' && (isSourceAudioSeparated({ element }) || canExtractSourceAudio(element, asset));
 
 export const doesElementHaveEnabledAudio = (input: { element: TrackElement; mediaAsset: Asset }): boolean =>
@@ -76,17 +77,14 @@ export function findLinkedAudio(input: {
   return tracks.audio.flatMap((track) => track.elements).find(isLinked) ?? null;
 }
 
-export function sourceAudioAction(input: {
-  tracks: SceneTracks;
-  element: TrackElement;
-}): SourceAudioAction | null {
+function sourceAudioAction(input: { tracks: SceneTracks; element: TrackElement }): SourceAudioAction | null {
   if (input.element.type !== 'video') return null;
   if (!isSourceAudioSeparated(input)) return 'extract';
   return findLinkedAudio(input) ? 'unlink' : 'recover';
 }
 
 /** Which clip the source-audio button works on: a film selected together with its linked audio is the film. */
-export function audioActionTarget(input: {
+function audioActionTarget(input: {
   tracks: SceneTracks;
   selection: readonly ElementRef[];
 }): ElementRef | null {
@@ -100,6 +98,21 @@ export function audioActionTarget(input: {
   };
   if (isFilmOf(first, second)) return first;
   return isFilmOf(second, first) ? second : null;
+}
+
+/** What the source-audio button would do now, and to which film; null when there is nothing to do. */
+export function findSourceAudioToggle(input: {
+  tracks: SceneTracks;
+  selection: readonly ElementRef[];
+  mediaAssets: readonly MediaAsset[];
+}): { readonly target: ElementRef; readonly action: SourceAudioAction } | null {
+  const { tracks, mediaAssets } = input;
+  const target = audioActionTarget(input);
+  const element = target && findElementInSceneTracks({ tracks, ...target });
+  const action = element && sourceAudioAction({ tracks, element });
+  if (!target || !action || !canToggleSourceAudio(element, findMediaAsset({ element, mediaAssets })))
+    return null;
+  return { target, action };
 }
 
 export const removeGroupFromTracks = (input: { tracks: SceneTracks; groupId: string }): SceneTracks =>

@@ -26,17 +26,15 @@ export const TIMELINE_AUDIO_WAVEFORM_COLOR = 'rgba(255, 255, 255, 0.7)';
 export const DEFAULT_TIMELINE_BOOKMARK_COLOR = '#009dff';
 
 /** Each class also gives its colour as `--clip`, for what is not a background. */
-export const TIMELINE_TRACK_THEME: Readonly<
-  Record<TrackType, { readonly elementClassName: string; readonly waveformColor?: string }>
-> = {
-  video: { elementClassName: 'bg-transparent' },
-  text: { elementClassName: 'bg-(--clip) [--clip:#5DBAA0]' },
-  audio: { elementClassName: 'bg-(--clip) [--clip:#8F5DBA]', waveformColor: TIMELINE_AUDIO_WAVEFORM_COLOR },
-  graphic: { elementClassName: 'bg-(--clip) [--clip:#BA5D7A]' },
-  effect: { elementClassName: 'bg-(--clip) [--clip:#5d93ba]' },
+const TIMELINE_TRACK_THEME: Readonly<Record<TrackType, string>> = {
+  video: 'bg-transparent',
+  text: 'bg-(--clip) [--clip:#5DBAA0]',
+  audio: 'bg-(--clip) [--clip:#8F5DBA]',
+  graphic: 'bg-(--clip) [--clip:#BA5D7A]',
+  effect: 'bg-(--clip) [--clip:#5d93ba]',
 };
 
 export const getTimelineElementClassName = ({ type }: { type: TrackType }): string =>
-  TIMELINE_TRACK_THEME[type].elementClassName;
+  TIMELINE_TRACK_THEME[type];
 
 export const SELECTED_TRACK_ROW_CLASS = 'bg-accent/50';

@@ -40,6 +40,7 @@ export interface GroupMovePlan {
   /** The members, and the clips that they push aside. */
   readonly moves: readonly PlannedMove[];
   readonly createTracks: readonly { readonly id: string; readonly type: TrackType; readonly index: number }[];
+  /** Only the members. */
   readonly targetSelection: readonly ElementRef[];
 }
 

@@ -1,4 +1,5 @@
 /** Which clips a selection reaches. */
+import { isSameElement } from '../elements/queries.ts';
 import type { ElementRef } from '../elements/types.ts';
 import { findElementInSceneTracks, findElementRefs } from '../project/scene-tracks.ts';
 import { getElementEnd } from '../project/tracks.ts';
@@ -16,13 +17,11 @@ export function expandSelectionToGroups(input: {
     selection.flatMap((ref) => findElementInSceneTracks({ tracks, ...ref })?.groupId ?? []),
   );
   if (groupIds.size === 0) return selection;
-  const isSelected = (ref: ElementRef) =>
-    selection.some(({ trackId, elementId }) => trackId === ref.trackId && elementId === ref.elementId);
   const grouped = findElementRefs({
     tracks,
     isWanted: ({ groupId }) => groupId !== undefined && groupIds.has(groupId),
   });
-  return [...selection, ...grouped.filter((ref) => !isSelected(ref))];
+  return [...selection, ...grouped.filter((ref) => !selection.some((one) => isSameElement(one, ref)))];
 }
 
 interface Point {

@@ -1,3 +1,4 @@
+import { isSameElement } from '../elements/queries.ts';
 import type { ElementRef } from '../elements/types.ts';
 
 /** What a cut at the playhead divides: the selected clips under it, else the main track's, else all under it. */
@@ -7,9 +8,7 @@ export function resolveSplitTargets(input: {
   mainTrackId?: string;
 }): readonly ElementRef[] {
   const { selected, atPlayhead, mainTrackId } = input;
-  const isUnderPlayhead = ({ trackId, elementId }: ElementRef) =>
-    atPlayhead.some((one) => one.elementId === elementId && one.trackId === trackId);
-  const targets = selected.filter(isUnderPlayhead);
+  const targets = selected.filter((ref) => atPlayhead.some((one) => isSameElement(one, ref)));
   if (targets.length > 0) return targets;
   return mainTrackId ? atPlayhead.filter(({ trackId }) => trackId === mainTrackId) : atPlayhead;
 }

@@ -1,6 +1,6 @@
 import { Expand, Gauge, Music2, Palette, Type, WandSparkles } from 'lucide-react';
 import type { ComponentType } from 'react';
-import { hasMediaId } from '../../model/elements/kinds.ts';
+import { findMediaAsset } from '../../model/elements/queries.ts';
 import type { ElementType, TrackElement } from '../../model/elements/types.ts';
 import type { MediaAsset } from '../../model/project/types.ts';
 import { FmShapesIcon } from '../../ui/icons.tsx';
@@ -114,10 +114,8 @@ export function getPropertiesConfig(input: {
   element: TrackElement;
   mediaAssets: readonly MediaAsset[];
 }): PropertiesConfig {
-  const { element, mediaAssets } = input;
-  const { type } = element;
-  const asset = hasMediaId(element) && mediaAssets.find(({ id }) => id === element.mediaId);
-  const isSilent = type === 'video' && asset && asset.hasAudio === false;
+  const { type } = input.element;
+  const isSilent = type === 'video' && findMediaAsset(input)?.hasAudio === false;
   const ids = TABS_OF[type].filter((id) => !(id === 'audio' && isSilent));
   const labels: Partial<Record<PropertiesTabId, string>> = { transform: TRANSFORM_LABELS[type] };
   return {

@@ -1,5 +1,6 @@
 import { ClipGesture } from '../../editor/clip-gesture.ts';
 import { generateUUID } from '../../lib/uuid.ts';
+import { isSameElement } from '../../model/elements/queries.ts';
 import type { ElementRef, ElementType } from '../../model/elements/types.ts';
 import { getTrackTypeForElementType } from '../../model/project/tracks.ts';
 import { roundFrameTime } from '../../model/time/media-time.ts';
@@ -16,7 +17,7 @@ import {
 } from '../../model/timeline/move.ts';
 import { getTrackHeight, layOutRows } from '../../model/timeline/rows.ts';
 import type { TimelineSnapPoint } from '../../model/timeline/snapping.ts';
-import { handleElementClick, isElementSelected, isSameElement, withGroup } from './element-selection.ts';
+import { handleElementClick, isElementSelected, withGroup } from './element-selection.ts';
 import type { TimelineInputs } from './inputs.ts';
 import { type ClientPoint, isNear } from './stage.ts';
 import { useTimelineStore } from './timeline-store.ts';
@@ -236,10 +237,7 @@ export class ElementInteractionController extends ClipGesture<TimelineInputs, St
   }
 
   #commit(plan: GroupMovePlan): void {
-    const { editor } = this.inputs.current;
-    if (!changesTracks({ plan, tracks: editor.scenes.getActiveScene().tracks })) return;
-    editor.timeline.moveElements(plan);
-    // Not the clips that were only pushed aside.
-    editor.selection.setSelectedElements({ elements: plan.targetSelection });
+    const { timeline, scenes } = this.inputs.current.editor;
+    if (changesTracks({ plan, tracks: scenes.getActiveScene().tracks })) timeline.moveElements(plan);
   }
 }

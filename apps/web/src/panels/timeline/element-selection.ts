@@ -1,9 +1,7 @@
 import type { EditorCore } from '../../editor/core.ts';
+import { isSameElement } from '../../model/elements/queries.ts';
 import type { ElementRef } from '../../model/elements/types.ts';
 import { expandSelectionToGroups } from '../../model/timeline/selection.ts';
-
-export const isSameElement = (a: ElementRef, b: ElementRef): boolean =>
-  a.elementId === b.elementId && a.trackId === b.trackId;
 
 export const isElementSelected = (editor: EditorCore, ref: ElementRef): boolean =>
   editor.selection.getSelectedElements().some((one) => isSameElement(one, ref));

@@ -71,12 +71,15 @@ test('undo or delete under the hand ends the gesture', async () => {
 });
 
 test('a clip dropped into the main track makes room for itself and alone is selected', async () => {
-  const { clips, selected, middleOf } = await openTimeline(threeClips());
+  const { editor, clips, selected, middleOf } = await openTimeline(threeClips());
   await mouse.drag(middleOf('C'), { x: -150 });
   // Those that give way are shown where they will stand.
   expect(middleOf('B').x - middleOf('A').x).toBe(50 * 5);
   await mouse.release();
   expect(clips()).toEqual(['A 0–5', 'C 5–6', 'B 6–9']);
+  expect(selected()).toEqual(['C']);
+  editor.command.undo();
+  editor.command.redo();
   expect(selected()).toEqual(['C']);
 });
 

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect } from 'react';
 import { GestureController, useGestureController, useGestureView } from '../../lib/gesture-controller.ts';
 import { clamp } from '../../lib/numbers.ts';
 import type { Holder } from '../../lib/use-committed-ref.ts';
+import { getWheelZoomFactor, WHEEL_LINE_PX } from '../../lib/wheel.ts';
 import { timelineTimeToPixels } from '../../model/timeline/geometry.ts';
 import {
   TIMELINE_HORIZONTAL_WHEEL_STEP_PX,
@@ -22,13 +23,9 @@ type ZoomWheel = Pick<
 >;
 
 const SAVE_DELAY_MS = 300;
-const LINE_PX = 16;
 
 const getWheelPixels = ({ deltaY, deltaMode }: ZoomWheel) =>
-  deltaMode === WheelEvent.DOM_DELTA_LINE ? deltaY * LINE_PX : deltaY;
-
-/** At most a tenth in one step, however far the wheel turned. */
-const getWheelFactor = (pixels: number) => Math.exp(-clamp({ value: pixels, min: -30, max: 30 }) / 300);
+  deltaMode === WheelEvent.DOM_DELTA_LINE ? deltaY * WHEEL_LINE_PX : deltaY;
 
 /** How closely the timeline is looked at, and where; the project remembers both. */
 export class ZoomController extends GestureController<ZoomInputs, never> {
@@ -64,7 +61,7 @@ export class ZoomController extends GestureController<ZoomInputs, never> {
   readonly handleWheel = (event: ZoomWheel): void => {
     const isZoom = (event.ctrlKey || event.metaKey) && !event.shiftKey;
     if (!isZoom || Math.abs(event.deltaX) > Math.abs(event.deltaY)) return;
-    this.setZoomLevel((zoom) => zoom * getWheelFactor(getWheelPixels(event)));
+    this.setZoomLevel((zoom) => zoom * getWheelZoomFactor(getWheelPixels(event)));
   };
 
   /**
@@ -115,7 +112,7 @@ export class ZoomController extends GestureController<ZoomInputs, never> {
     }
     this.#wheelPixels += getWheelPixels(event);
     this.#wheelFrame ??= requestAnimationFrame(() => {
-      const factor = getWheelFactor(this.#wheelPixels);
+      const factor = getWheelZoomFactor(this.#wheelPixels);
       this.#wheelPixels = 0;
       this.#wheelFrame = null;
       this.setZoomLevel((zoom) => zoom * factor);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { asset, seconds } from '../../../../testing/editor.ts';
-import type { MediaType } from '../../../model/project/types.ts';
+import { buildElementFromAsset } from '../../../model/elements/builders.ts';
+import type { MediaAsset, MediaType } from '../../../model/project/types.ts';
 import { formatDuration, groupByType, idsToAdd, sequenceSelected, sortAssets } from './media-list.ts';
 
 const make = (name: string, type: MediaType, duration?: number, size = 0) =>
@@ -37,11 +38,9 @@ test('several assets follow one another without gap or overlap', () => {
   expect(sequence.map(({ offset }) => offset)).toEqual([0, seconds(10), seconds(15)]);
 
   const odd = Array.from({ length: 50 }, (_, index) => make(String(index), 'video', 1.0000049));
+  const { duration } = buildElementFromAsset({ asset: odd[0] as MediaAsset, startTime: 0 });
   const clips = sequenceSelected({ orderedAssets: odd, selectedIds: odd.map(({ id }) => id) });
-  clips.slice(1).forEach(({ offset }, index) => {
-    const before = clips[index];
-    expect(offset).toBe((before?.offset ?? 0) + (before?.duration ?? 0));
-  });
+  expect(clips.map(({ offset }) => offset)).toEqual(odd.map((_, index) => index * duration));
 });
 
 test('a command on one of several selected assets means all, on another one only that', () => {

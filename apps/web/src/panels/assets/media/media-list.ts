@@ -1,8 +1,8 @@
 /** What the media tab lists, and in which order. */
 import { groupBy } from '../../../lib/group-by.ts';
-import { DEFAULT_NEW_ELEMENT_DURATION } from '../../../model/elements/defaults.ts';
+import { toElementDurationTicks } from '../../../model/elements/builders.ts';
 import type { MediaAsset, MediaType } from '../../../model/project/types.ts';
-import { mediaTimeFromSeconds, ZERO_MEDIA_TIME } from '../../../model/time/media-time.ts';
+import { ZERO_MEDIA_TIME } from '../../../model/time/media-time.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
 import type { MediaSortKey, SortOrder } from '../assets-panel-store.ts';
 
@@ -66,7 +66,6 @@ export interface SequencedAsset {
   readonly asset: MediaAsset;
   /** From the start of the first. */
   readonly offset: MediaTime;
-  readonly duration: MediaTime;
 }
 
 /**
@@ -83,10 +82,8 @@ export function sequenceSelected(input: {
   return orderedAssets
     .filter(({ id }) => selected.has(id))
     .map((asset) => {
-      const seconds = asset.duration ?? 0;
-      const duration = seconds > 0 ? mediaTimeFromSeconds({ seconds }) : DEFAULT_NEW_ELEMENT_DURATION;
-      const sequenced = { asset, offset, duration };
-      offset += duration;
+      const sequenced = { asset, offset };
+      offset += toElementDurationTicks({ seconds: asset.duration });
       return sequenced;
     });
 }

@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { invokeAction } from '../../../actions/bus.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
-import { buildElementFromMedia } from '../../../model/elements/builders.ts';
+import { buildElementFromAsset } from '../../../model/elements/builders.ts';
 import type { MediaAsset } from '../../../model/project/types.ts';
 import { addMediaTime } from '../../../model/time/media-time.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
@@ -14,10 +14,9 @@ export function useMediaActions(orderedAssets: readonly MediaAsset[]) {
     /** One after the other, as listed. */
     add: ({ ids, startTime }: { ids: readonly string[]; startTime: MediaTime }) => {
       const sequence = sequenceSelected({ orderedAssets, selectedIds: ids });
-      for (const { asset, offset, duration } of sequence) {
-        const { id: mediaId, type: mediaType, name } = asset;
-        const element = buildElementFromMedia({
-          ...{ mediaId, mediaType, name, duration },
+      for (const { asset, offset } of sequence) {
+        const element = buildElementFromAsset({
+          asset,
           startTime: addMediaTime({ a: startTime, b: offset }),
         });
         timeline.insertElement({ element, placement: { mode: 'auto' } });

@@ -2,6 +2,14 @@ import { Check } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { cn } from '../../../lib/cn.ts';
+import {
+  chooseCustom,
+  choosePreset,
+  dimensionToAspectRatio,
+  isSameSize,
+  parsePixels,
+  type SettingsChange,
+} from '../../../model/project/canvas-size.ts';
 import { DEFAULT_CANVAS_PRESETS } from '../../../model/project/project.ts';
 import type { CanvasSize, ProjectSettings } from '../../../model/project/types.ts';
 import { floatToFrameRate, frameRateToFloat } from '../../../model/time/frame-rate.ts';
@@ -12,14 +20,6 @@ import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '.
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../../../ui/tabs.tsx';
 import { usePropertyDraft } from '../../properties/use-property-draft.ts';
 import { PanelView } from '../panel-view.tsx';
-import {
-  chooseCustom,
-  choosePreset,
-  dimensionToAspectRatio,
-  isSameSize,
-  parsePixels,
-  type SettingsChange,
-} from './canvas-size.ts';
 
 const FPS_PRESETS = [24, 25, 30, 60, 120].map((fps) => ({ value: String(fps), label: `${fps} fps` }));
 

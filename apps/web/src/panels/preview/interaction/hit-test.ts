@@ -1,3 +1,4 @@
+import { isSameElement } from '../../../model/elements/queries.ts';
 import type { ElementRef } from '../../../model/elements/types.ts';
 import type { ElementWithBounds } from '../../../render/element-bounds.ts';
 
@@ -31,8 +32,4 @@ export const resolvePreferredHit = (input: {
   hits: readonly ElementWithBounds[];
   preferredElements: readonly ElementRef[];
 }): ElementWithBounds | null =>
-  input.hits.find((hit) =>
-    input.preferredElements.some(
-      ({ trackId, elementId }) => trackId === hit.trackId && elementId === hit.elementId,
-    ),
-  ) ?? null;
+  input.hits.find((hit) => input.preferredElements.some((one) => isSameElement(one, hit))) ?? null;

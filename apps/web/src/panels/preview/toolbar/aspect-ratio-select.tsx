@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
+import { choosePreset } from '../../../model/project/canvas-size.ts';
 import type { CanvasSize } from '../../../model/project/types.ts';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../../ui/select.tsx';
 import { Separator } from '../../../ui/separator.tsx';
@@ -20,8 +21,10 @@ export function AspectRatioSelect() {
   const [isDialogOpen, setIsDialogOpen] = useState(false);
   const preset = findCanvasPreset(canvasSize);
 
-  const apply = (size: CanvasSize) =>
-    void project.updateSettings({ settings: { canvasSize: size, canvasSizeMode: 'preset' } });
+  const apply = (size: CanvasSize) => {
+    const change = choosePreset(project.getActive().settings, size);
+    if (change) void project.updateSettings({ settings: change });
+  };
   const choose = (value: string) => {
     if (value === CUSTOM) {
       setIsDialogOpen(true);

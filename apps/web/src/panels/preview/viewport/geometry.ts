@@ -1,4 +1,5 @@
 import { clamp } from '../../../lib/numbers.ts';
+import { isSameSize } from '../../../model/project/canvas-size.ts';
 
 /**
  * The four ways to say where something is on the preview:
@@ -74,8 +75,6 @@ function settle(view: View): View {
   const y = along(center.y, canvas.height, viewport.height);
   return { ...view, center: { x, y } };
 }
-
-const isSameSize = (a: Size, b: Size) => a.width === b.width && a.height === b.height;
 
 /** Another picture size starts at fit; another viewport keeps the zoom. Gives the same view when nothing changed. */
 export function resizeView(view: View, { canvas, viewport }: Pick<View, 'canvas' | 'viewport'>): View {

@@ -1,9 +1,4 @@
-import { clamp } from '../../../lib/numbers.ts';
-
-const LINE_PIXELS = 16;
-/** At most this much of the wheel counts for one displayed frame. */
-const MOST_ZOOM_PIXELS = 30;
-const PIXELS_PER_E = 300;
+import { getWheelZoomFactor, WHEEL_LINE_PX } from '../../../lib/wheel.ts';
 
 interface WheelTarget {
   readonly canPan: boolean;
@@ -13,7 +8,8 @@ interface WheelTarget {
 
 /** How far a wheel event moves, in pixels. */
 function pixelsOf({ deltaX, deltaY, deltaMode }: WheelEvent, { clientWidth, clientHeight }: Element) {
-  if (deltaMode === WheelEvent.DOM_DELTA_LINE) return { x: deltaX * LINE_PIXELS, y: deltaY * LINE_PIXELS };
+  if (deltaMode === WheelEvent.DOM_DELTA_LINE)
+    return { x: deltaX * WHEEL_LINE_PX, y: deltaY * WHEEL_LINE_PX };
   if (deltaMode === WheelEvent.DOM_DELTA_PAGE) return { x: deltaX * clientWidth, y: deltaY * clientHeight };
   return { x: deltaX, y: deltaY };
 }
@@ -26,8 +22,7 @@ export function listenToWheel(element: Element, getTarget: () => WheelTarget): (
 
   const apply = () => {
     frame = null;
-    const distance = clamp({ value: zoom, min: -MOST_ZOOM_PIXELS, max: MOST_ZOOM_PIXELS });
-    if (distance) getTarget().scaleZoom({ factor: Math.exp(-distance / PIXELS_PER_E) });
+    if (zoom) getTarget().scaleZoom({ factor: getWheelZoomFactor(zoom) });
     if (pan.x || pan.y) getTarget().panByScreenDelta({ deltaX: pan.x, deltaY: pan.y });
     zoom = 0;
     pan = { x: 0, y: 0 };

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { buildWaveformGainSamples } from '../../../audio/gain.ts';
 import type { WaveformSummary } from '../../../audio/waveform.ts';
-import { waveformCache } from '../../../audio/waveform-cache.ts';
+import { type WaveformSource, waveformCache } from '../../../audio/waveform-cache.ts';
 import { useGestureView } from '../../../lib/gesture-controller.ts';
 import type { RetimableElement } from '../../../model/elements/types.ts';
 import { mediaTimeToSeconds } from '../../../model/time/media-time.ts';
@@ -11,13 +11,6 @@ import { BAR_STEP_PX, type Bar, buildWaveformBars, type WaveformClip } from './w
 
 const WAVEFORM_GAIN_SAMPLE_COUNT = 200;
 const OVERLOAD_COLOR = 'rgba(255, 110, 20, 0.9)';
-
-export interface WaveformSource {
-  readonly sourceKey: string;
-  readonly audioBuffer?: AudioBuffer;
-  readonly sourceFile?: Blob;
-  readonly audioUrl?: string;
-}
 
 /** Empty until the sound has been read, and where it can't be. */
 function useWaveformSummary({

@@ -1,23 +1,30 @@
 import { buildWaveformSourceKey } from '../../../audio/waveform.ts';
+import type { WaveformSource } from '../../../audio/waveform-cache.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { cn } from '../../../lib/cn.ts';
+import { findMediaAsset } from '../../../model/elements/queries.ts';
 import { canExtractSourceAudio } from '../../../model/elements/source-audio.ts';
-import type { AudioElement, ImageElement, VideoElement } from '../../../model/elements/types.ts';
+import type {
+  AudioElement,
+  ImageElement,
+  TrackElement,
+  VideoElement,
+} from '../../../model/elements/types.ts';
 import type { MediaAsset } from '../../../model/project/types.ts';
 import {
   TIMELINE_AUDIO_WAVEFORM_COLOR,
   TIMELINE_CLIP_NAME_HEIGHT_PX,
   TIMELINE_TRACK_HEIGHTS_PX,
 } from '../../../model/timeline/layout.ts';
-import { AudioWaveform, type WaveformSource } from './audio-waveform.tsx';
+import { AudioWaveform } from './audio-waveform.tsx';
 import { Band, type ContentProps } from './band.tsx';
 import { SOUND_PLACE } from './volume-scale.ts';
 
 const FILM_SOUND_PX = 22;
 const TILE_WIDTH_PX = (TIMELINE_TRACK_HEIGHTS_PX.video * 16) / 9;
 
-const useMediaAsset = (mediaId: string | undefined): MediaAsset | undefined =>
-  useEditor(({ media }) => mediaId && media.getAssets().find(({ id }) => id === mediaId)) || undefined;
+const useMediaAsset = (element: TrackElement): MediaAsset | undefined =>
+  useEditor(({ media }) => findMediaAsset({ element, mediaAssets: media.getAssets() }));
 
 /** The name in the clip's top line. */
 const NAMED = 'text-[11px] text-white/75 leading-5';
@@ -29,7 +36,7 @@ const getMediaSound = ({ id, file, url }: MediaAsset): WaveformSource => ({
 });
 
 export function VisualMediaElementContent({ element, look }: ContentProps<VideoElement | ImageElement>) {
-  const asset = useMediaAsset(element.mediaId);
+  const asset = useMediaAsset(element);
   const picture = asset?.thumbnailUrl ?? (element.type === 'image' ? asset?.url : undefined);
   if (!asset || !picture) {
     return <Band look={look} className={cn(NAMED, 'bg-foreground/15 text-foreground')} text={element.name} />;
@@ -63,7 +70,7 @@ export function VisualMediaElementContent({ element, look }: ContentProps<VideoE
 }
 
 export function AudioElementContent({ element, look }: ContentProps<AudioElement>) {
-  const asset = useMediaAsset(element.sourceType === 'upload' ? element.mediaId : undefined);
+  const asset = useMediaAsset(element);
   const source = element.sourceType === 'library' ? getLibrarySound(element) : asset && getMediaSound(asset);
   return (
     <Band look={look} className={NAMED} text={asset?.name ?? element.name}>

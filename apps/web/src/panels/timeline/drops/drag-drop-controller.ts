@@ -1,5 +1,6 @@
 import { GestureController } from '../../../lib/gesture-controller.ts';
 import { importMediaFiles } from '../../../media/import-media-files.ts';
+import { buildElementFromAsset } from '../../../model/elements/builders.ts';
 import type { ElementType } from '../../../model/elements/types.ts';
 import { roundFrameTime } from '../../../model/time/media-time.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
@@ -8,13 +9,7 @@ import { computeDropTarget, type DropTarget } from '../../../model/timeline/drop
 import { BASE_TIMELINE_PIXELS_PER_SECOND } from '../../../model/timeline/geometry.ts';
 import type { TimelineInputs } from '../inputs.ts';
 import type { ClientPoint } from '../stage.ts';
-import {
-  buildClipOf,
-  dropAsset,
-  getDroppedDuration,
-  getDroppedElementType,
-  insertAtTarget,
-} from './drop-on-timeline.ts';
+import { dropAsset, getDroppedDuration, getDroppedElementType, insertAtTarget } from './drop-on-timeline.ts';
 
 interface Over {
   readonly kind: 'over';
@@ -118,7 +113,7 @@ export class DragDropController extends GestureController<TimelineInputs, Over> 
       editor,
       files,
       onStored: (asset) => {
-        const element = buildClipOf(asset, editor.playback.getCurrentTime());
+        const element = buildElementFromAsset({ asset, startTime: editor.playback.getCurrentTime() });
         const dragged = { elementType: asset.type, elementDuration: element.duration, isExternalDrop: true };
         insertAtTarget(editor, element, this.#findTarget({ clientX, clientY }, dragged));
       },

@@ -7,7 +7,7 @@ import { isPresetEffectType } from '../../../model/effects/catalog-ids.ts';
 import { isTavoClipEffect } from '../../../model/effects/clip-effects.ts';
 import {
   buildEffectElement,
-  buildElementFromMedia,
+  buildElementFromAsset,
   buildGraphicElement,
   buildStickerElement,
   buildTextElement,
@@ -16,7 +16,6 @@ import {
 import type { ElementType, NewElement } from '../../../model/elements/types.ts';
 import { getDisplayTracks } from '../../../model/project/scene-tracks.ts';
 import { getTrackTypeForElementType } from '../../../model/project/tracks.ts';
-import type { MediaAsset } from '../../../model/project/types.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
 import type { TimelineDragData } from '../../../model/timeline/drag-source.ts';
 import type { DropTarget } from '../../../model/timeline/drop-target.ts';
@@ -33,15 +32,6 @@ interface DropKind<Data> {
 const findAsset = (editor: EditorCore, id: string) =>
   editor.media.getAssets().find((asset) => asset.id === id);
 
-export const buildClipOf = ({ id, type, name, duration }: MediaAsset, startTime: MediaTime): NewElement =>
-  buildElementFromMedia({
-    mediaId: id,
-    mediaType: type,
-    name,
-    duration: toElementDurationTicks({ seconds: duration }),
-    startTime,
-  });
-
 /** Effects of these kinds change a clip and mean nothing without one. */
 const needsClip = (effectType: string): boolean =>
   isPresetEffectType({ effectType }) || isTavoClipEffect({ effectType }) || effectType.startsWith('mask:');
@@ -51,7 +41,7 @@ const DROP_KINDS: { readonly [Type in TimelineDragData['type']]: DropKind<Payloa
     elementType: ({ mediaType }) => mediaType,
     build: ({ id }, startTime, editor) => {
       const asset = findAsset(editor, id);
-      return asset ? buildClipOf(asset, startTime) : null;
+      return asset ? buildElementFromAsset({ asset, startTime }) : null;
     },
   },
   text: {

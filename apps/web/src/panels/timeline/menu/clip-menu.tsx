@@ -18,12 +18,13 @@ import { isElementMuted } from '../../../audio/gain.ts';
 import { GroupElementsCommand, UngroupElementsCommand } from '../../../editor/commands/grouping.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { canElementBeHidden, canElementHaveAudio, hasMediaId } from '../../../model/elements/kinds.ts';
+import { findMediaAsset, isSameElement } from '../../../model/elements/queries.ts';
 import { SOURCE_AUDIO_ACTION_LABELS } from '../../../model/elements/source-audio.ts';
 import type { ElementRef, TrackElement } from '../../../model/elements/types.ts';
+import { mediaSupportsAudio } from '../../../model/project/media-type.ts';
 import { getExpandedRows } from '../../../model/timeline/lanes.ts';
 import { ContextMenuItem, ContextMenuSeparator } from '../../../ui/context-menu.tsx';
 import { useAssetsPanelStore } from '../../assets/assets-panel-store.ts';
-import { isSameElement } from '../element-selection.ts';
 import { useTimelineStore } from '../timeline-store.ts';
 import { useSourceAudio } from '../use-source-audio.ts';
 import { ActionMenuItem } from './action-menu-item.tsx';
@@ -98,12 +99,8 @@ function GroupingMenuItems({ clip, element, selected }: GroupingProps) {
 }
 
 function MuteMenuItem({ element, isOneOfMany }: ItemProps) {
-  const hasSound = useEditor(
-    ({ media }) =>
-      hasMediaId(element) &&
-      media.getAssets().some(({ id, type }) => id === element.mediaId && type !== 'image'),
-  );
-  if (!canElementHaveAudio(element) || !hasSound) return null;
+  const asset = useEditor(({ media }) => findMediaAsset({ element, mediaAssets: media.getAssets() }));
+  if (!canElementHaveAudio(element) || !mediaSupportsAudio({ media: asset })) return null;
   const isMuted = isElementMuted({ element });
   return (
     <ActionMenuItem

@@ -1,6 +1,6 @@
 /** Choosing the size of the film: one of the presets, or one's own. */
-import { greatestCommonDivisor } from '../../../lib/numbers.ts';
-import type { CanvasSize, ProjectSettings } from '../../../model/project/types.ts';
+import { greatestCommonDivisor } from '../../lib/numbers.ts';
+import type { CanvasSize, ProjectSettings } from './types.ts';
 
 /** "16:9" */
 export function dimensionToAspectRatio({ width, height }: CanvasSize): string {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { buildNewProject } from '../../../model/project/project.ts';
 import { chooseCustom, choosePreset, dimensionToAspectRatio, parsePixels } from './canvas-size.ts';
+import { buildNewProject } from './project.ts';
 
 const { settings } = buildNewProject({ name: '', version: 0 });
 const hd = settings.canvasSize;
