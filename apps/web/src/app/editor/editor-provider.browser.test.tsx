@@ -71,6 +71,18 @@ test('a project that another window has open is opened once it is closed there',
   await expect.element(heading).toHaveTextContent('Mine');
 });
 
+test('closing the window asks first, also while the change is still being typed', async () => {
+  open('/editor');
+  await expect.element(heading).toBeVisible();
+  const { scenes, save } = lab.editor;
+  const tryToClose = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  await save.flush();
+  expect(tryToClose()).toBe(false);
+  show(<textarea onBlur={() => void scenes.toggleBookmark({ time: 0 })} />);
+  document.querySelector('textarea')?.focus();
+  expect(tryToClose()).toBe(true);
+});
+
 test('leaving the page by the back button stores and closes the project', async () => {
   const { close } = open('/editor');
   await expect.element(heading).toBeVisible();

@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { listenForShortcuts } from '../../actions/key-listener.ts';
 import { useEditor } from '../../editor/use-editor.ts';
+import { isTyping } from '../../lib/dom.ts';
 import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
 import { useEditorActions } from './use-editor-actions.ts';
 import { useEditorSelectionScope } from './use-editor-selection-scope.ts';
@@ -18,6 +19,8 @@ export function ProjectBindings() {
 
   useEffect(() => {
     const ask = (event: BeforeUnloadEvent) => {
+      // What is being typed becomes an edit when its field is left.
+      if (isTyping()) (document.activeElement as HTMLElement).blur();
       if (save.getIsDirty()) event.preventDefault();
     };
     // A window out of sight may be closed without a question.
