@@ -44,7 +44,7 @@ async function openPreviewWith(overlays: readonly PreviewOverlayInstance[], ...c
   await editor.project.createNewProject({ name: 'Test' });
   editor.media.setAssets({ assets: mediaAssets });
   editor.timeline.updateTracks(sceneTracks([], ...clips.map((one) => [one])));
-  show(
+  const close = show(
     <TooltipProvider>
       <div style={{ width: 978, height: 660 }}>
         <PreviewPanel overlayControls={[]} overlayInstances={overlays} onOverlayVisibilityChange={() => {}} />
@@ -62,6 +62,7 @@ async function openPreviewWith(overlays: readonly PreviewOverlayInstance[], ...c
   return {
     editor,
     params,
+    close,
     /** Where a canvas point, counted from the middle, is on the screen. */
     at: (x: number, y: number): Place => {
       const { left, top, width, height } = surface.element().getBoundingClientRect();
@@ -204,7 +205,7 @@ test('a text that stands beside its position is scaled about its own middle too'
 });
 
 test('a text is typed on the picture and is one step, also when the film starts', async () => {
-  const { editor, at, params } = await openPreview(title({}));
+  const { editor, at, params, close } = await openPreview(title({}));
   const field = page.getByRole('textbox', { name: '텍스트 편집' });
   const open = () => userEvent.dblClick(page.getByRole('application'), { position: { x: 480, y: 270 } });
   await open();
@@ -226,6 +227,11 @@ test('a text is typed on the picture and is one step, also when the film starts'
   editor.playback.pause();
   expect(params('T').content).toBe('셋');
   await expect.element(field).not.toBeInTheDocument();
+
+  await open();
+  await userEvent.keyboard('넷');
+  close();
+  expect(params('T').content).toBe('넷');
 });
 
 test('the wheel zooms with Ctrl and pans what is larger than the panel; so does the middle button', async () => {

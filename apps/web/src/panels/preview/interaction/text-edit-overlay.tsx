@@ -44,7 +44,10 @@ export function TextEditOverlay({ element, onCommit }: TextEditOverlayProps) {
   const editor = useEditor();
   const { positionToOverlay, getDisplayScale } = usePreviewViewport();
   const field = useRef<HTMLTextAreaElement>(null);
-  useLayoutEffect(() => field.current?.select(), []);
+  useLayoutEffect(() => {
+    field.current?.select();
+    return onCommit; // no blur is heard from a field that is taken away
+  }, [onCommit]);
 
   const { position, scaleX, scaleY, rotate } = resolveTransformAtTime({
     baseTransform: buildTransformFromParams(element),
