@@ -26,6 +26,7 @@ export class FrameLane {
   /** The last two frames handed out: a reader may still be drawing the former while it waits for the latter. */
   #onLoan: LaneFrame[] = [];
   #requests = 0;
+  #answers = 0;
   #tail: Promise<unknown> = Promise.resolve();
   #closed = false;
 
@@ -41,6 +42,11 @@ export class FrameLane {
     return this.#current !== null;
   }
 
+  /** Somebody waits for a frame. */
+  get isAwaited(): boolean {
+    return this.#answers < this.#requests;
+  }
+
   /** The frame shown at a source time in seconds. Of several requests that wait, only the latest is decoded. */
   frameAt(time: number): Promise<DecodedVideoFrame | null> {
     const request = ++this.#requests;
@@ -48,8 +54,17 @@ export class FrameLane {
       const overtaken = request !== this.#requests && this.#current !== null;
       return overtaken || (await this.#moveTo(time + ROUNDING_SECONDS)) ? this.#lend() : null;
     });
-    this.#tail = answer.catch(() => {});
+    this.#tail = answer
+      .catch(() => {})
+      .finally(() => {
+        this.#answers++;
+      });
     return answer;
+  }
+
+  /** Ends the decoder until the next request. Frames on loan stay. */
+  rest(): void {
+    this.#stop();
   }
 
   /** Frames on loan end too. */

@@ -64,6 +64,27 @@ describe('the frame cache', () => {
     expect(await readerOf()(1)).toBe(25);
   });
 
+  it('lets decoders rest that a dragged playhead has left, and the frames of both are right', async () => {
+    const frameOf = async (clip: number) => {
+      const time = (clip * 10) / FPS;
+      const frame = await cache.getFrameAt({
+        mediaId: 'film',
+        file: film,
+        time,
+        requesterId: `clip ${clip}`,
+      });
+      return frame?.videoFrame && readNumber(frame.videoFrame);
+    };
+    const clips = Array.from({ length: 12 }, (_, clip) => clip);
+    const numbers = clips.map((clip) => clip * 10);
+    expect(await Promise.all(clips.map(frameOf))).toEqual(numbers);
+    expect(cache.getStats().activeSinks).toBe(12);
+    await new Promise((resolve) => setTimeout(resolve, 600));
+    expect(await frameOf(12)).toBe(120);
+    expect(cache.getStats().activeSinks).toBe(8);
+    expect(await Promise.all(clips.map(frameOf))).toEqual(numbers);
+  });
+
   it('says why a file shows nothing, each time it is asked', async () => {
     const file = await soundFile(toneBuffer({ frequencies: [440] }));
     const read = readerOf(file);

@@ -8,6 +8,12 @@ const SWEEP_EVERY_MS = 2000;
 /** Readers that name themselves come and go with their clips; the unnamed one stays longer. */
 const NAMED_IDLE_MS = 8000;
 const UNNAMED_IDLE_MS = 16000;
+/**
+ * A decoder of a film in full HD takes some 40 MB, and a playhead that is dragged over a film in hundreds of pieces starts
+ * one for each. So of many, those that were left a moment ago rest.
+ */
+const MANY_DECODERS = 8;
+const LEFT_MS = 500;
 
 interface OpenFilm {
   readonly input: Input;
@@ -46,6 +52,7 @@ export class VideoCache {
     // Removed while it was opening.
     if (this.#films.get(mediaId) !== opening) return null;
     const lane = this.#lane(mediaId, requesterId, film);
+    if (!lane.isDecoding) this.#makeRoom();
     lane.lastUsed = Date.now();
     this.#sweep(lane.lastUsed);
     return lane.frameAt(time);
@@ -71,7 +78,7 @@ export class VideoCache {
   }
 
   getStats(): { totalSinks: number; activeSinks: number; cachedFrames: number } {
-    const lanes = [...this.#lanes.values()].flatMap((readers) => [...readers.values()]);
+    const lanes = this.#allLanes();
     return {
       totalSinks: lanes.length,
       activeSinks: lanes.filter((lane) => lane.isDecoding).length,
@@ -99,12 +106,25 @@ export class VideoCache {
     return lane;
   }
 
+  #allLanes(): FrameLane[] {
+    return [...this.#lanes.values()].flatMap((readers) => [...readers.values()]);
+  }
+
+  #makeRoom(): void {
+    const now = Date.now();
+    const decoding = this.#allLanes().filter((lane) => lane.isDecoding);
+    for (const lane of decoding.sort((a, b) => b.lastUsed - a.lastUsed).slice(MANY_DECODERS - 1)) {
+      if (!lane.isAwaited && now - lane.lastUsed >= LEFT_MS) lane.rest();
+    }
+  }
+
   #sweep(now: number): void {
     if (now - this.#lastSweep < SWEEP_EVERY_MS) return;
     this.#lastSweep = now;
     for (const readers of this.#lanes.values()) {
       for (const [requesterId, lane] of readers) {
-        if (now - lane.lastUsed < (requesterId ? NAMED_IDLE_MS : UNNAMED_IDLE_MS)) continue;
+        const idleMs = requesterId ? NAMED_IDLE_MS : UNNAMED_IDLE_MS;
+        if (lane.isAwaited || now - lane.lastUsed < idleMs) continue;
         lane.close();
         readers.delete(requesterId);
       }
