@@ -18,7 +18,6 @@ describe('dropping onto the timeline', () => {
       elementDuration: 3 * SECOND,
       mouseX: seconds * 50,
       mouseY,
-      pixelsPerSecond: 50,
       zoomLevel: 1,
       playheadTime: 7 * SECOND,
       isExternalDrop: false,

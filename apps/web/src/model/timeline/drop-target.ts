@@ -2,8 +2,9 @@
 import type { ElementRef, ElementType } from '../elements/types.ts';
 import { getElementEnd, getTrackTypeForElementType } from '../project/tracks.ts';
 import type { TimelineTrack } from '../project/types.ts';
-import { roundMediaTime, TICKS_PER_SECOND } from '../time/media-time.ts';
+import { roundMediaTime } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
+import { timelinePixelsToTicks } from './geometry.ts';
 import { type PlacementStrategy, resolveTrackPlacement, type Side } from './placement.ts';
 import { getCumulativeHeightBefore, getTrackHeight, layOutRows, type Rows } from './rows.ts';
 
@@ -27,7 +28,6 @@ interface DropQuery extends Rows {
   readonly mouseX: number;
   /** From the top of the first row. */
   readonly mouseY: number;
-  readonly pixelsPerSecond: number;
   readonly zoomLevel: number;
   readonly playheadTime: MediaTime;
   /** Files from outside start at the playhead. */
@@ -62,8 +62,8 @@ function findRow({ mouseY, verticalDragDirection, ...rows }: DropQuery): RowHit 
     : { track: next.track, trackIndex: trackIndex + 1, relativeY: 0 };
 }
 
-const getPointerTime = ({ mouseX, pixelsPerSecond, zoomLevel }: DropQuery): MediaTime =>
-  roundMediaTime({ time: (mouseX / (pixelsPerSecond * zoomLevel)) * TICKS_PER_SECOND });
+const getPointerTime = ({ mouseX: pixels, zoomLevel }: DropQuery): MediaTime =>
+  roundMediaTime({ time: timelinePixelsToTicks({ pixels, zoomLevel }) });
 
 function getStartTime(query: DropQuery): MediaTime {
   if (query.startTimeOverride !== undefined) return query.startTimeOverride;

@@ -35,7 +35,6 @@ it(`one pointer move over ${ROWS * CLIPS_PER_ROW} clips`, () => {
       elementDuration: group.anchor.duration,
       mouseX: seconds * 50,
       mouseY: 300,
-      pixelsPerSecond: 50,
       isExternalDrop: false,
       startTimeOverride: snappedAnchorStartTime,
       slideOnOverlap: true,

@@ -6,7 +6,6 @@ import { getTrackTypeForElementType } from '../../model/project/tracks.ts';
 import { roundFrameTime } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import { computeDropTarget, type DropTarget, getDropLineY } from '../../model/timeline/drop-target.ts';
-import { BASE_TIMELINE_PIXELS_PER_SECOND } from '../../model/timeline/geometry.ts';
 import {
   buildMoveGroup,
   changesTracks,
@@ -179,7 +178,6 @@ export class ElementInteractionController extends ClipGesture<TimelineInputs, St
         excludeElementId: press.ref.elementId,
         mouseX: x,
         mouseY: y,
-        pixelsPerSecond: BASE_TIMELINE_PIXELS_PER_SECOND,
         zoomLevel,
         playheadTime,
         isExternalDrop: false,

@@ -6,7 +6,6 @@ import { roundFrameTime } from '../../../model/time/media-time.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
 import type { TimelineDragData } from '../../../model/timeline/drag-source.ts';
 import { computeDropTarget, type DropTarget } from '../../../model/timeline/drop-target.ts';
-import { BASE_TIMELINE_PIXELS_PER_SECOND } from '../../../model/timeline/geometry.ts';
 import type { TimelineInputs } from '../inputs.ts';
 import type { ClientPoint } from '../stage.ts';
 import { dropAsset, getDroppedDuration, getDroppedElementType, insertAtTarget } from './drop-on-timeline.ts';
@@ -100,7 +99,6 @@ export class DragDropController extends GestureController<TimelineInputs, Over> 
       getExtraHeight,
       mouseX: x,
       mouseY: y,
-      pixelsPerSecond: BASE_TIMELINE_PIXELS_PER_SECOND,
       zoomLevel,
       playheadTime: editor.playback.getCurrentTime(),
     });
