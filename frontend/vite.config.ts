@@ -4,6 +4,8 @@ import { defineConfig } from 'vite';
 
 export default defineConfig({
   root: import.meta.dirname,
+  // Settings of the build that end up in the pages, for everyone to read.
+  envPrefix: 'TAVO_PUBLIC_',
   plugins: [react(), tailwindcss()],
   build: { outDir: 'out', sourcemap: true },
   server: {

@@ -2,10 +2,11 @@ import { useEffect } from 'react';
 import { SignedIn } from '../lib/signed-in.tsx';
 
 /** Address of the node-graph service; empty until one is connected. */
-const ADDRESS: string = import.meta.env.VITE_TAVO_COMFY_URL ?? '';
+const ADDRESS: string = import.meta.env.TAVO_PUBLIC_COMFY_URL ?? '';
 
 function Content() {
-  if (ADDRESS) return <iframe className="block h-full w-full border-0" src={ADDRESS} title="Comfy" />;
+  if (ADDRESS)
+    return <iframe className="unzoomed block h-full w-full border-0" src={ADDRESS} title="Comfy" />;
   return (
     <main className="flex min-h-full flex-col items-center justify-center gap-3 p-6 text-center">
       <span className="text-5xl">🕸️</span>

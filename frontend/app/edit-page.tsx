@@ -29,7 +29,7 @@ function Editor() {
     <>
       <iframe
         ref={frame}
-        className="block h-full w-full border-0"
+        className="unzoomed block h-full w-full border-0"
         src="/editor"
         title="Edit"
         allow="fullscreen; clipboard-read; clipboard-write"

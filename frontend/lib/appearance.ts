@@ -47,6 +47,7 @@ function applyScale(scale: string): void {
   const framed = window.parent !== window;
   const zoom = framed ? framedZoom(scale, innerWidth * (Number(style.zoom) || 1)) : 1;
   style.zoom = zoom === 1 ? '' : String(zoom);
+  style.setProperty('--zoom', String(zoom));
   style.setProperty('--uik', String(zoomOf(scale)));
 }
 

@@ -1,0 +1,24 @@
+import { vi } from 'vitest';
+
+interface Call {
+  readonly path: string;
+  readonly body: unknown;
+}
+
+/** What the service answers, by "METHOD /path" without query; a number is a failure with that status. */
+type Answers = Readonly<Record<string, (call: Call) => unknown>>;
+
+/** Stands in for the service until the test ends; gives what was asked, as "METHOD /path" and its body. */
+export function serve(answers: Answers): { readonly asked: [string, unknown][] } {
+  const asked: [string, unknown][] = [];
+  vi.spyOn(window, 'fetch').mockImplementation(async (input, { method = 'GET', body } = {}) => {
+    const path = String(input).replace(/^\/api/, '');
+    const name = `${method} ${path.replace(/\?.*/, '')}`;
+    const call = { path, body: body && JSON.parse(String(body)) };
+    asked.push([name, call.body]);
+    const answer = answers[name]?.(call) ?? 404;
+    if (typeof answer === 'number') return Response.json({ detail: `Status ${answer}` }, { status: answer });
+    return Response.json(answer);
+  });
+  return { asked };
+}

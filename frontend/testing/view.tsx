@@ -1,0 +1,3 @@
+import '../app/styles.css';
+
+export { show } from '../../tests/view.tsx';
