@@ -175,7 +175,7 @@ export function LoginPanel({
 
   return (
     <main className="flex min-h-full items-center justify-center p-6">
-      <form className="flex w-full max-w-80 flex-col gap-3 text-center" onSubmit={submit}>
+      <form key={mode} className="flex w-full max-w-80 flex-col gap-3 text-center" onSubmit={submit}>
         <img className="mx-auto size-16" src="/tavo-logo.png" alt="" />
         <h1 className="text-2xl font-bold">{mode === 'forgot' ? '비밀번호 재설정' : 'TAVO LABS'}</h1>
         {SUB_LINES[mode] && <p className="text-soft">{SUB_LINES[mode]}</p>}

@@ -84,3 +84,36 @@ test('an exported film goes to the library of the Studio, and comes back from th
   await page.getByRole('dialog').getByText('🎬').click();
   await editor.getByRole('button', { name: /제주.* 타임라인에 추가/ }).waitFor();
 });
+
+test("only the tool in the host's frame can open another one, and only the editor the library", async () => {
+  const page = await visit('/editor/projects');
+  await signUp(page);
+  /** The page's own frame, and one that has no say. */
+  const openPage = async (path: string) => {
+    await page.goto(path);
+    await page.frameLocator('iframe').getByRole('heading').first().waitFor();
+    await page.evaluate(() => document.body.append(document.createElement('iframe')));
+    return page.frames().slice(1);
+  };
+  const say = (frame: Frame | undefined, message: object) =>
+    frame?.evaluate((sent) => parent.postMessage(sent, '*'), message);
+
+  const [tool, stranger] = await openPage('/studio/image');
+  const request = { type: 'qd:open', app: 'video', prompt: 'sea', run: true };
+  await say(stranger, { ...request, prompt: 'theirs' });
+  const reload = page.waitForRequest('**/api/credits/balance');
+  await say(tool, { type: 'qd:credit' });
+  await reload;
+  await say(tool, request);
+  await page.waitForURL(/\/studio\/video\?prompt=sea&run=1&rk=\w+$/);
+  const shown = () => page.locator('iframe').first().getAttribute('src');
+  await expect.poll(shown).toMatch(/^\/gen\?embed=video&prompt=sea&run=1&rk=\w+$/);
+
+  const [editor, other] = await openPage('/edit');
+  const picker = page.getByRole('dialog', { name: '라이브러리에서 선택' });
+  await say(other, { type: 'tavo:pick' });
+  await say(editor, { type: 'anything else' });
+  expect(await picker.count()).toBe(0);
+  await say(editor, { type: 'tavo:pick' });
+  await picker.waitFor();
+});
