@@ -5,8 +5,8 @@ import { processMediaAssets } from './process-media-assets.ts';
 const LONGEST_ADDRESS = 2000;
 const LONGEST_DATA = 40_000_000;
 
-/** Names of this machine and its neighbours, which an address from outside must not reach. */
-const PRIVATE_HOST = /^(?:localhost$|127\.|10\.|192\.168\.|172\.(?:1[6-9]|2\d|3[01])\.|\[|0x|\d+$)/;
+/** This machine and its neighbours, which an address from outside must not reach; 2130706433 is parsed as 127.0.0.1. */
+const PRIVATE_HOST = /^(localhost$|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|\[)/;
 
 /** The address of a medium from outside, or null when it must not be fetched. */
 export function resolveImportUrl(text: string | null | undefined): URL | null {
