@@ -1,4 +1,5 @@
 /** The Studio's own boxes in place of the browser's confirm, prompt and alert. */
+import { keepTabInside } from './focus-trap.ts';
 
 interface DialogOptions {
   title?: string;
@@ -79,14 +80,7 @@ function openDialog(request: DialogRequest): Promise<string | boolean | null> {
       } else if (event.key === 'Enter' && kind !== 'say' && document.activeElement !== cancel) {
         take();
         accept();
-      } else if (event.key === 'Tab') {
-        const stops = [...box.querySelectorAll<HTMLElement>('input:not(:disabled), button:not(:disabled)')];
-        const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
-        if (document.activeElement === from || !box.contains(document.activeElement)) {
-          event.preventDefault();
-          to?.focus();
-        }
-      }
+      } else if (event.key === 'Tab') keepTabInside(event, box);
     }
 
     ok.addEventListener('click', accept);

@@ -2,10 +2,19 @@ import { type RefObject, useEffect, useRef } from 'react';
 
 const FOCUSABLE = 'button, [href], input, select, textarea, video, [tabindex]:not([tabindex="-1"])';
 
-const stopsIn = (container: HTMLElement) =>
-  [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+const stopsIn = (box: HTMLElement) =>
+  [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     (element) => !element.matches(':disabled') && element.getClientRects().length > 0,
   );
+
+/** For a press of Tab: goes from the last control of a modal to its first, and back with Shift. */
+export function keepTabInside(event: KeyboardEvent, box: HTMLElement): void {
+  const stops = stopsIn(box);
+  const [end, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+  if (stops.some((stop) => stop !== end && stop === document.activeElement)) return;
+  event.preventDefault();
+  next?.focus();
+}
 
 /** Keeps the keyboard inside a modal, closes it with Escape, and gives the focus back at the end. */
 export function useFocusTrap(onClose: () => void): RefObject<HTMLDivElement | null> {
@@ -22,17 +31,13 @@ export function useFocusTrap(onClose: () => void): RefObject<HTMLDivElement | nu
         event.stopPropagation();
         close.current();
       }
-      if (event.key !== 'Tab') return;
-      const stops = stopsIn(box);
-      const [from, to] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
-      if (stops.length > 0 && document.activeElement !== from) return;
-      event.preventDefault();
-      to?.focus();
+      if (event.key === 'Tab') keepTabInside(event, box);
     };
     box.addEventListener('keydown', onKey);
     return () => {
       box.removeEventListener('keydown', onKey);
-      if (before instanceof HTMLElement) before.focus();
+      // Whoever pressed elsewhere, such as in a frame, has taken the focus along.
+      if (document.activeElement === document.body && before instanceof HTMLElement) before.focus();
     };
   }, []);
   return container;

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Router } from 'wouter';
 import { memoryLocation } from 'wouter/memory-location';
@@ -8,21 +8,43 @@ import { StudioLayout } from './layout.tsx';
 
 afterEach(() => vi.restoreAllMocks());
 
-test('nobody is shown as signed out whom the service still knows', async () => {
-  await page.viewport(1280, 800);
-  const logout = vi.fn<() => unknown>(() => 500);
-  serve({
+beforeEach(() => page.viewport(1280, 800));
+
+/** The host at an address, for a user whom the service knows. */
+function open(path: string, answers: Parameters<typeof serve>[0] = {}) {
+  const { asked } = serve({
     'GET /auth/me': () => ({ user_id: 'kim', nickname: '', role: 'user' }),
     'GET /credits/balance': () => ({ balance: 1234.5 }),
-    'GET /workflows': () => [{ id: 'wf_a', name: '', builtin: false }],
-    'POST /auth/logout': logout,
+    ...answers,
   });
   show(
-    <Router hook={memoryLocation({ path: '/studio/canvas' }).hook}>
+    <Router hook={memoryLocation({ path }).hook}>
       <StudioLayout />
     </Router>,
   );
-  await expect.element(page.getByRole('button', { name: /^kim/ })).toHaveTextContent('1,234.5 크레딧');
+  return asked;
+}
+
+const profile = page.getByRole('button', { name: /크레딧/ });
+
+test('the profile is changed by keyboard alone', async () => {
+  const asked = open('/studio/edit', { 'PUT /users/me/nickname': () => ({}) });
+  await expect.element(profile).toHaveTextContent('kim1,234.5 크레딧');
+  (profile.element() as HTMLElement).focus();
+  await userEvent.keyboard('{Enter}{Shift>}{Tab}{Tab}{/Shift} 하늘 {Enter}');
+  await expect.element(page.getByText('저장했어요')).toBeVisible();
+  expect(asked.at(-1)).toEqual(['PUT /users/me/nickname', { nickname: '하늘' }]);
+  await userEvent.keyboard('{Escape}');
+  await expect.element(profile).toHaveFocus();
+  await expect.element(profile).toHaveTextContent('하늘');
+});
+
+test('nobody is shown as signed out whom the service still knows', async () => {
+  const logout = vi.fn<() => unknown>(() => 500);
+  open('/studio/canvas', {
+    'GET /workflows': () => [{ id: 'wf_a', name: '', builtin: false }],
+    'POST /auth/logout': logout,
+  });
   await expect.element(page.getByRole('link', { name: '(이름 없음)' })).toBeVisible();
 
   const signOut = page.getByRole('button', { name: '로그아웃' });

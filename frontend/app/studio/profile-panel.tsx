@@ -1,6 +1,7 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react';
+import { type FormEvent, useEffect, useState } from 'react';
 import { messageOf, studioApi, type User } from '../../lib/api/index.ts';
 import { applyTheme, savedTheme, type Theme } from '../../lib/appearance.ts';
+import { useFocusTrap } from '../../lib/focus-trap.ts';
 
 const THEMES: readonly [Theme, string][] = [
   ['light', '🌕 라이트'],
@@ -16,9 +17,7 @@ interface ProfilePanelProps {
 }
 
 export function ProfilePanel({ user, credits, onChange, onClose }: ProfilePanelProps) {
-  const box = useRef<HTMLDivElement>(null);
-  const close = useRef(onClose);
-  close.current = onClose;
+  const box = useFocusTrap(onClose);
   const [theme, setTheme] = useState(savedTheme);
   const [nickname, setNickname] = useState(user.nickname);
   const [saving, setSaving] = useState(false);
@@ -27,21 +26,15 @@ export function ProfilePanel({ user, credits, onChange, onClose }: ProfilePanelP
   useEffect(() => {
     const onPress = (event: MouseEvent) => {
       // The button that opens the panel also closes it.
-      if (!box.current?.parentElement?.contains(event.target as Node)) close.current();
-    };
-    const onLeave = () => close.current();
-    const onKey = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.isComposing) close.current();
+      if (!box.current?.parentElement?.contains(event.target as Node)) onClose();
     };
     document.addEventListener('mousedown', onPress);
-    document.addEventListener('keydown', onKey);
-    addEventListener('blur', onLeave);
+    addEventListener('blur', onClose);
     return () => {
       document.removeEventListener('mousedown', onPress);
-      document.removeEventListener('keydown', onKey);
-      removeEventListener('blur', onLeave);
+      removeEventListener('blur', onClose);
     };
-  }, []);
+  }, [box, onClose]);
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
