@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
-import { LibraryPicker, type PickerItem } from '../lib/library-picker.tsx';
+import type { PickerItem } from '../lib/library.ts';
+import { LibraryPicker } from '../lib/library-picker.tsx';
 import { SignedIn } from '../lib/signed-in.tsx';
 
 const KINDS = ['image', 'video', 'audio'];

@@ -1,16 +1,7 @@
 import { useEffect, useState } from 'react';
-import { type Generation, messageOf, studioApi } from './api/index.ts';
+import { messageOf } from './api/index.ts';
 import { useFocusTrap } from './focus-trap.ts';
-
-/** One choosable thing: an output of a library item, or a note's text. */
-export interface PickerItem {
-  key: string;
-  kind: string;
-  model: string;
-  name: string;
-  url?: string;
-  text?: string;
-}
+import { type Library, labelOf, loadLibrary, type PickerItem, pickerItems } from './library.ts';
 
 export interface LibraryPickerProps {
   onPick: (url: string, item: PickerItem) => void;
@@ -25,64 +16,14 @@ export interface LibraryPickerProps {
   accept?: (item: PickerItem) => boolean;
 }
 
-const LABELS: Readonly<Record<string, string>> = {
-  image: '이미지',
-  video: '영상',
-  audio: '오디오',
-  note: '텍스트',
-  document: '문서',
-};
-const labelOf = (kind: string) => LABELS[kind] ?? kind;
+const MARKS: Readonly<Record<string, string>> = { video: '🎬', audio: '🎵', note: '📝' };
 
-const isMediaUrl = (output: unknown): output is string =>
-  typeof output === 'string' && /^(https?:|data:image\/|\/(?!\/))/.test(output);
-
-/** What a library item offers to choose. */
-export function pickerItems(item: Generation, withNotes: boolean): PickerItem[] {
-  const outputs: unknown[] = Array.isArray(item.outputs) ? item.outputs : [];
-  if (withNotes && item.model_id === 'prompt_note') {
-    const text = outputs[0];
-    if (typeof text !== 'string' || !text) return [];
-    return [{ key: `${item.id}`, kind: 'note', model: '저장한 글', name: item.prompt || '저장한 글', text }];
-  }
-  return outputs.filter(isMediaUrl).map((url, index) => ({
-    key: `${item.id}-${index}`,
-    kind: item.modality,
-    model: item.model_id,
-    name: item.prompt ?? '',
-    url,
-  }));
-}
-
-interface Loaded {
-  items: Generation[];
-  failed: number;
-}
-
-/** Asks for each kind at once; only when all of them fail is it a failure. */
-export async function loadLibrary(modalities: readonly string[]): Promise<Loaded> {
-  const answers = await Promise.allSettled(
-    modalities.map((modality) => studioApi.listGenerations({ modality, limit: 200 })),
-  );
-  const lists = answers.flatMap((answer) => (answer.status === 'fulfilled' ? [answer.value] : []));
-  const failure = answers.find((answer) => answer.status === 'rejected');
-  if (lists.length === 0 && failure) throw failure.reason;
-  const items = lists.flat();
-  if (lists.length > 1)
-    items.sort((a, b) =>
-      a.created_at === b.created_at ? b.id - a.id : a.created_at < b.created_at ? 1 : -1,
-    );
-  return { items, failed: answers.length - lists.length };
-}
-
-function Picture({ item }: { item: PickerItem }) {
-  if (item.kind === 'image')
-    return <img className="size-full object-cover" src={item.url} alt={item.name} loading="lazy" />;
-  if (item.kind === 'video') return <span className="text-3xl">🎬</span>;
-  if (item.kind === 'audio') return <span className="text-3xl">🎵</span>;
+function Picture({ item: { kind, url, name } }: { item: PickerItem }) {
+  if (kind === 'image') return <img className="size-full object-cover" src={url} alt={name} loading="lazy" />;
   return (
-    <span className="p-2 text-sm" title={item.name}>
-      {item.kind === 'note' ? '📝' : '📄'} {item.name.slice(0, 24)}
+    <span className="flex min-w-0 flex-col items-center gap-1 px-2 pb-5">
+      <span className="text-3xl">{MARKS[kind] ?? '📄'}</span>
+      <span className="line-clamp-2 text-xs">{name.slice(0, 24)}</span>
     </span>
   );
 }
@@ -99,7 +40,7 @@ export function LibraryPicker({
   accept,
 }: LibraryPickerProps) {
   const box = useFocusTrap(onClose);
-  const [loaded, setLoaded] = useState<Loaded>();
+  const [loaded, setLoaded] = useState<Library>();
   const [error, setError] = useState('');
   const [chip, setChip] = useState('');
   const wanted = [modality].flat().join(' ');
