@@ -19,3 +19,12 @@ interface KeyPress {
 export const isComposing = ({ keyCode, isComposing, nativeEvent }: KeyPress): boolean =>
   // Some browsers send the Enter that ends the composition after it, marked by this code alone.
   Boolean(isComposing ?? nativeEvent?.isComposing) || keyCode === 229;
+
+interface DragLeave {
+  readonly currentTarget: EventTarget;
+  readonly relatedTarget: EventTarget | null;
+}
+
+/** Whether a drag has really left: it also leaves every child that it crosses. */
+export const hasDragLeft = ({ currentTarget, relatedTarget }: DragLeave): boolean =>
+  !(relatedTarget instanceof Node && (currentTarget as Element).contains(relatedTarget));

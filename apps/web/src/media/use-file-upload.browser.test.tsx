@@ -26,16 +26,18 @@ function showPanel(multiple: boolean) {
   const find = (selector: string) => document.querySelector(selector) as HTMLElement;
   const dataTransfer = new DataTransfer();
   for (const file of files) dataTransfer.items.add(file);
-  const drag = (type: string, selector = 'section') =>
-    find(selector).dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
+  const drag = (type: string, selector = 'section', relatedTarget: Element | null = null) =>
+    find(selector).dispatchEvent(
+      new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer, relatedTarget }),
+    );
   return { chosen, find, drag, isLit: () => find('section').dataset.lit === 'true' };
 }
 
 test('a file drag lights the panel until it has really left, and its drop chooses the files', async () => {
-  const { chosen, drag, isLit } = showPanel(true);
+  const { chosen, find, drag, isLit } = showPanel(true);
   drag('dragenter');
   drag('dragenter', 'section button');
-  drag('dragleave');
+  drag('dragleave', 'section', find('section button'));
   await expect.poll(isLit).toBe(true);
   drag('dragleave', 'section button');
   await expect.poll(isLit).toBe(false);

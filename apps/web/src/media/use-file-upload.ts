@@ -1,5 +1,6 @@
 import { type ComponentProps, type DragEvent, useRef, useState } from 'react';
 import { useEditor } from '../editor/use-editor.ts';
+import { hasDragLeft } from '../lib/dom.ts';
 
 interface FileUploadOptions {
   /** Types for the file picker, as in a file input. */
@@ -23,19 +24,10 @@ export function useFileUpload(options: FileUploadOptions = {}): FileUpload {
   const { dragSource } = useEditor().timeline;
   const picker = useRef<HTMLInputElement>(null);
   const [isDragOver, setIsDragOver] = useState(false);
-  // Each child that the pointer crosses is entered and left too: the drag has left when all of them are.
-  const entered = useRef(0);
 
   /** Cards of the editor's own panels are dragged as well, and sometimes carry their picture as a file. */
   const isFileDrag = ({ dataTransfer }: DragEvent) =>
     dataTransfer.types.includes('Files') && !dragSource.isActive();
-
-  const count = (change: 1 | -1) => (event: DragEvent) => {
-    event.preventDefault();
-    if (!isFileDrag(event)) return;
-    entered.current = Math.max(0, entered.current + change);
-    setIsDragOver(entered.current > 0);
-  };
 
   const select = (files: Iterable<File>) => {
     const chosen = [...files].slice(0, multiple ? undefined : 1);
@@ -57,12 +49,17 @@ export function useFileUpload(options: FileUploadOptions = {}): FileUpload {
       },
     },
     dragProps: {
-      onDragEnter: count(1),
-      onDragLeave: count(-1),
+      onDragEnter: (event) => {
+        event.preventDefault();
+        if (isFileDrag(event)) setIsDragOver(true);
+      },
+      onDragLeave: (event) => {
+        event.preventDefault();
+        if (hasDragLeft(event)) setIsDragOver(false);
+      },
       onDragOver: (event) => event.preventDefault(),
       onDrop: (event) => {
         event.preventDefault();
-        entered.current = 0;
         setIsDragOver(false);
         if (isFileDrag(event)) select(event.dataTransfer.files);
       },

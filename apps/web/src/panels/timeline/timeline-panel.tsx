@@ -66,7 +66,7 @@ export function TimelinePanel() {
       <section
         aria-label="Timeline"
         className="flex size-full flex-col overflow-hidden rounded-lg border bg-panel"
-        onDragEnter={drop.onDragEnter}
+        onDragEnter={drop.onDragOver}
         onDragOver={drop.onDragOver}
         onDragLeave={drop.onDragLeave}
         onDrop={drop.onDrop}

@@ -109,10 +109,13 @@ test('the volume line stays on its clip when another one on the row is opened', 
 });
 
 /** Drags are the browser's own: what the panel sees of one are its events. */
-function dropAt({ x: clientX, y: clientY }: { x: number; y: number }, dataTransfer = new DataTransfer()) {
+function dragTo(
+  { x: clientX, y: clientY }: { x: number; y: number },
+  { dataTransfer = new DataTransfer(), end = 'drop' } = {},
+) {
   const target = page.getByRole('region', { name: 'Timeline' }).element();
   const options = { bubbles: true, cancelable: true, dataTransfer, clientX, clientY };
-  for (const type of ['dragenter', 'dragover', 'drop']) target.dispatchEvent(new DragEvent(type, options));
+  for (const type of ['dragenter', 'dragover', end]) target.dispatchEvent(new DragEvent(type, options));
 }
 
 test('an asset lands on the row under the pointer, or opens one where it does not fit', async () => {
@@ -121,10 +124,10 @@ test('an asset lands on the row under the pointer, or opens one where it does no
   const tracks = scene(row('main', picture('A', 0, 5)), { overlay: [above] });
   const { editor, clips, at } = await openTimeline(tracks, [photo]);
   const { dragSource } = editor.timeline;
-  const drop = (place: { x: number; y: number }) => {
+  const drop = (place: { x: number; y: number }, end?: string) => {
     const dragData = { type: 'media', id: 'photo', name: 'photo.png', mediaType: 'image' } as const;
     dragSource.begin({ dataTransfer: new DataTransfer(), dragData });
-    dropAt(place);
+    dragTo(place, { end });
     dragSource.end();
   };
   const added = () => clips().map((line) => line.replace(/[\w-]{36}/g, 'new'));
@@ -134,14 +137,22 @@ test('an asset lands on the row under the pointer, or opens one where it does no
   drop(at(3, { below: -10 }));
   expect(added()).toEqual(['above:P 0–2', 'above:new 4–9', 'new:new 3–8', 'A 0–5']);
   editor.command.undo();
-  expect(added()).toEqual(['above:P 0–2', 'above:new 4–9', 'A 0–5']);
+  const before = ['above:P 0–2', 'above:new 4–9', 'A 0–5'];
+  expect(added()).toEqual(before);
+
+  const line = page.getByTestId('drop-line');
+  drop(at(3, { below: -10 }), 'dragover');
+  await expect.element(line).toBeInTheDocument();
+  drop(at(3, { below: -10 }), 'dragend'); // Escape
+  await expect.element(line).not.toBeInTheDocument();
+  expect(added()).toEqual(before);
 });
 
 test('files from outside become clips at the playhead, each where there is room', async () => {
   const { editor, clips, at } = await openTimeline(scene(row('main')));
   const dataTransfer = new DataTransfer();
   for (const _ of [1, 2]) dataTransfer.items.add(await imageFile(16, 9, () => {}));
-  dropAt(at(5), dataTransfer);
+  dragTo(at(5), { dataTransfer });
   await vi.waitFor(() => expect(clips()).toHaveLength(2), { timeout: 10_000 });
   expect(clips().map((line) => line.replace(/[\w-]{36}/g, 'new'))).toEqual(['new:new 0–5', 'new 0–5']);
   expect(editor.media.getAssets()).toHaveLength(2);

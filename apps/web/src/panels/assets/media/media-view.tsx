@@ -44,7 +44,7 @@ export function MediaView() {
         onClick={isFramed() ? pickFromLibrary : openFilePicker}
         hint={isFramed() ? '클릭해 라이브러리에서 선택 — 영상·사진·오디오를 끌어다 놓아도 돼요' : undefined}
       />
-      {/* Only hidden: a drag that entered a card is heard leaving it as long as the card is there. */}
+      {/* Only hidden, so that files dragged across cost neither the selection nor the filter. */}
       <div hidden={isDropZone} className={cn(!isDropZone && 'flex grow flex-col')}>
         <AssetList listed={listed} />
       </div>

@@ -1,3 +1,4 @@
+import { hasDragLeft } from '../../../lib/dom.ts';
 import { GestureController } from '../../../lib/gesture-controller.ts';
 import { importMediaFiles } from '../../../media/import-media-files.ts';
 import { buildElementFromAsset } from '../../../model/elements/builders.ts';
@@ -16,7 +17,10 @@ interface Over {
 }
 
 type PanelDragEvent = ClientPoint &
-  Pick<DragEvent, 'preventDefault'> & { readonly dataTransfer: DataTransfer };
+  Pick<DragEvent, 'preventDefault' | 'relatedTarget'> & {
+    readonly currentTarget: EventTarget;
+    readonly dataTransfer: DataTransfer;
+  };
 
 interface Dragged {
   readonly elementType: ElementType;
@@ -29,9 +33,6 @@ const hasFiles = ({ dataTransfer }: PanelDragEvent) => dataTransfer.types.includ
 
 /** Takes what is dragged onto the panel: from the assets panel, or files from outside. */
 export class DragDropController extends GestureController<TimelineInputs, Over> {
-  /** The pointer also enters and leaves everything inside the panel. */
-  #entered = 0;
-
   override get isCancellable(): boolean {
     return false;
   }
@@ -40,33 +41,26 @@ export class DragDropController extends GestureController<TimelineInputs, Over> 
     return this.state.kind === 'over' ? this.state.dropTarget : null;
   }
 
-  readonly onDragEnter = (event: PanelDragEvent): void => {
-    event.preventDefault();
-    if (!this.#getActive() && !hasFiles(event)) return;
-    this.#entered++;
-    if (!this.isActive) this.setState({ kind: 'over', dropTarget: null });
-  };
-
   readonly onDragOver = (event: PanelDragEvent): void => {
     event.preventDefault();
     const data = this.#getActive();
     if (!data && !hasFiles(event)) return;
     event.dataTransfer.dropEffect = 'copy';
+    // A drag that Escape ends is not always heard leaving.
+    if (!this.isActive) this.listen('dragend', this.cancel);
     // Files tell nothing of themselves until they are let go.
     this.setState({ kind: 'over', dropTarget: data && this.#findAssetTarget(data, event) });
   };
 
   readonly onDragLeave = (event: PanelDragEvent): void => {
     event.preventDefault();
-    this.#entered = Math.max(0, this.#entered - 1);
-    if (this.#entered === 0) this.finish();
+    if (hasDragLeft(event)) this.cancel();
   };
 
   readonly onDrop = (event: PanelDragEvent): void => {
     event.preventDefault();
     const data = this.#getActive();
     const { dropTarget } = this;
-    this.#entered = 0;
     this.finish();
     if (!data) void this.#dropFiles([...event.dataTransfer.files], event);
     else if (dropTarget) dropAsset(this.inputs.current.editor, data, dropTarget);
