@@ -23,12 +23,6 @@ function followFullscreen(listener: () => void): () => void {
 export const useFloatingPlace = (): HTMLElement | null =>
   useSyncExternalStore(followFullscreen, () => document.fullscreenElement as HTMLElement | null);
 
-/** For the panel of a dialog: a press on a toast is not a press outside, which would close the dialog. */
-export function keepOpenForToasts(event: CustomEvent<{ originalEvent: Event }>): void {
-  const pressed = event.detail.originalEvent.target;
-  if (pressed instanceof Element && pressed.closest('[data-sonner-toaster]')) event.preventDefault();
-}
-
 /** For `onOpenAutoFocus`: the panel itself takes the focus, none of its controls. */
 export function focusPanel(event: Event): void {
   event.preventDefault();

@@ -1,9 +1,9 @@
-import { X } from 'lucide-react';
 import { Dialog as Primitive } from 'radix-ui';
 import type { ComponentProps } from 'react';
 import { useOverlayOpenChange } from '../actions/use-overlay-open-change.ts';
 import { cn } from '../lib/cn.ts';
-import { DialogLayer, focusPanel, keepOpenForToasts, useFloatingPlace } from './layers.tsx';
+import { focusPanel, useFloatingPlace } from './layers.tsx';
+import { ModalCloseButton, ModalPanel } from './modal.tsx';
 
 export const Sheet = ({ open, onOpenChange, ...props }: ComponentProps<typeof Primitive.Root>) => (
   <Primitive.Root open={open} onOpenChange={useOverlayOpenChange({ open, onOpenChange })} {...props} />
@@ -22,30 +22,22 @@ export const SheetContent = ({
   side = 'right',
   className,
   children,
-  onInteractOutside,
   ...props
 }: ComponentProps<typeof Primitive.Content> & { side?: keyof typeof SIDES }) => (
   <Primitive.Portal container={useFloatingPlace()}>
     <Primitive.Overlay className="fade fixed inset-0 z-250 bg-black/50" />
-    <Primitive.Content
+    <ModalPanel
       className={cn(
         'slide fixed z-250 flex flex-col gap-4 overflow-y-auto bg-popover p-6 text-popover-foreground shadow-2xl outline-none',
         SIDES[side],
         className,
       )}
       onOpenAutoFocus={focusPanel}
-      onInteractOutside={(event) => {
-        keepOpenForToasts(event);
-        onInteractOutside?.(event);
-      }}
       {...props}
     >
-      <DialogLayer>{children}</DialogLayer>
-      <Primitive.Close className="absolute top-4 right-4 cursor-pointer rounded-sm text-muted-foreground opacity-70 outline-none transition-opacity hover:opacity-100 focus-visible:opacity-100 focus-visible:ring-2 focus-visible:ring-ring/70">
-        <X className="size-5" />
-        <span className="sr-only">닫기</span>
-      </Primitive.Close>
-    </Primitive.Content>
+      {children}
+      <ModalCloseButton className="top-4 right-4" />
+    </ModalPanel>
   </Primitive.Portal>
 );
 
