@@ -75,6 +75,13 @@ test('a marker is dragged to another time, and a click on it seeks there', async
   expect(editor.scenes.getActiveScene().bookmarks).toEqual([{ time: 5 * TICKS_PER_SECOND }]);
   await mouse.click({ x: at(5).x, y: top + 6 });
   expect(editor.playback.getCurrentTime()).toBe(5 * TICKS_PER_SECOND);
+
+  // A span is a bar between the halves of its flag.
+  const time = 5 * TICKS_PER_SECOND;
+  await editor.scenes.updateBookmark({ time, updates: { duration: TICKS_PER_SECOND } });
+  await nextFrame();
+  const bar = page.getByRole('button', { name: '5.0초 마커' }).element().firstElementChild;
+  expect(bar?.getBoundingClientRect()).toMatchObject({ left: at(5).x, width: 50, height: 12.5 });
 });
 
 test('a clip is as loud as its line is dragged, and one undo takes it back', async () => {

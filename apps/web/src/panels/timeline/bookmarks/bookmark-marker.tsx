@@ -70,7 +70,7 @@ export function TimelineBookmarkMarker({ bookmark, zoomLevel, drag }: MarkerProp
         >
           {length > NARROWEST_BAR_PX && (
             <span
-              className="absolute top-[1.5px] h-3.125 opacity-30"
+              className="absolute top-[1.5px] h-[12.5px] opacity-30"
               style={{ left: HALF_PX, width: length, background: color }}
             />
           )}
