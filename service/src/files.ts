@@ -4,29 +4,38 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { extname, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 
-const TYPES: Readonly<Record<string, string>> = {
-  '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
-  '.css': 'text/css; charset=utf-8',
-  '.json': 'application/json; charset=utf-8',
-  '.map': 'application/json; charset=utf-8',
-  '.svg': 'image/svg+xml',
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.webp': 'image/webp',
-  '.gif': 'image/gif',
-  '.ico': 'image/x-icon',
-  '.woff2': 'font/woff2',
-  '.wasm': 'application/wasm',
-  '.mp4': 'video/mp4',
-  '.webm': 'video/webm',
-  '.mov': 'video/quicktime',
-  '.mp3': 'audio/mpeg',
-  '.wav': 'audio/wav',
-  '.ogg': 'audio/ogg',
-  '.m4a': 'audio/mp4',
-  '.flac': 'audio/flac',
+/** What a library holds, by extension. */
+const MEDIA_TYPES: Readonly<Record<string, string>> = {
+  png: 'image/png',
+  jpg: 'image/jpeg',
+  webp: 'image/webp',
+  gif: 'image/gif',
+  mp4: 'video/mp4',
+  webm: 'video/webm',
+  mov: 'video/quicktime',
+  mp3: 'audio/mpeg',
+  wav: 'audio/wav',
+  ogg: 'audio/ogg',
+  m4a: 'audio/mp4',
+  flac: 'audio/flac',
 };
+
+const TYPES: Readonly<Record<string, string>> = {
+  ...MEDIA_TYPES,
+  html: 'text/html; charset=utf-8',
+  js: 'text/javascript; charset=utf-8',
+  css: 'text/css; charset=utf-8',
+  json: 'application/json; charset=utf-8',
+  map: 'application/json; charset=utf-8',
+  svg: 'image/svg+xml',
+  ico: 'image/x-icon',
+  woff2: 'font/woff2',
+  wasm: 'application/wasm',
+};
+
+/** The extension for a medium, or nothing for any other type. */
+export const mediaExtensionOf = (type: string): string | undefined =>
+  Object.keys(MEDIA_TYPES).find((extension) => MEDIA_TYPES[extension] === type);
 
 /** The first and last byte that a Range header asks for, or nothing for the whole file. */
 function rangeOf(header: string | undefined, size: number): [number, number] | undefined {
@@ -53,7 +62,7 @@ export async function sendFile(
   const range = rangeOf(request.headers.range, info.size);
   const [start, end] = range ?? [0, info.size - 1];
   response.writeHead(range ? 206 : 200, {
-    'Content-Type': TYPES[extname(file).toLowerCase()] ?? 'application/octet-stream',
+    'Content-Type': TYPES[extname(file).slice(1).toLowerCase()] ?? 'application/octet-stream',
     'Content-Length': info.size === 0 ? 0 : end - start + 1,
     'Accept-Ranges': 'bytes',
     'X-Content-Type-Options': 'nosniff',

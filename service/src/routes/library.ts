@@ -1,35 +1,17 @@
+import { mediaExtensionOf } from '../files.ts';
 import { Refusal, readJson, textOf } from '../http.ts';
 import { accountOf } from '../sessions.ts';
 import type { StoredGeneration } from '../store.ts';
 import type { Routes } from './route.ts';
 
-const EXTENSIONS: Readonly<Record<string, string>> = {
-  'image/png': 'png',
-  'image/jpeg': 'jpg',
-  'image/webp': 'webp',
-  'image/gif': 'gif',
-  'video/mp4': 'mp4',
-  'video/webm': 'webm',
-  'video/quicktime': 'mov',
-  'audio/mpeg': 'mp3',
-  'audio/wav': 'wav',
-  'audio/ogg': 'ogg',
-  'audio/mp4': 'm4a',
-  'audio/flac': 'flac',
-};
-
-function parseDataUrl(text: string): { type: string; bytes: Buffer } {
+function parseDataUrl(text: string): { type: string; extension: string; bytes: Buffer } {
   const comma = text.indexOf(',');
-  const [type = '', ...marks] = text
-    .slice(0, comma)
-    .replace(/^data:/i, '')
-    .toLowerCase()
-    .split(';');
-  if (comma < 0 || !/^data:/i.test(text) || !marks.includes('base64') || !EXTENSIONS[type])
-    throw new Refusal(400, '이미지·영상·오디오 파일만 올릴 수 있어요.');
+  const type = /^data:([^;]+);(?:.*;)?base64$/i.exec(text.slice(0, comma))?.[1]?.toLowerCase() ?? '';
+  const extension = mediaExtensionOf(type);
+  if (!extension) throw new Refusal(400, '이미지·영상·오디오 파일만 올릴 수 있어요.');
   const bytes = Buffer.from(text.slice(comma + 1), 'base64');
   if (bytes.length === 0) throw new Refusal(400, '빈 파일은 올릴 수 없어요.');
-  return { type, bytes };
+  return { type, extension, bytes };
 }
 
 export const libraryRoutes: Routes = {
@@ -73,8 +55,8 @@ export const libraryRoutes: Routes = {
   'POST /api/uploads/editor': async ({ store, request }) => {
     const { user_id } = accountOf(store, request);
     const body = await readJson(request);
-    const { type, bytes } = parseDataUrl(textOf(body, 'data_url'));
-    const file = store.saveFile(bytes, EXTENSIONS[type] as string);
+    const { type, extension, bytes } = parseDataUrl(textOf(body, 'data_url'));
+    const file = store.saveFile(bytes, extension);
     const item: StoredGeneration = {
       id: (store.data.generations.at(-1)?.id ?? 0) + 1,
       user_id,
