@@ -88,6 +88,7 @@ export function SectionHeader({
           variant="ghost"
           size="icon"
           className={cn('size-6', !isOpen && 'text-muted-foreground')}
+          tabIndex={-1} // the title does the same
           aria-label={isOpen ? 'Collapse section' : 'Expand section'}
           onClick={toggle}
         >
