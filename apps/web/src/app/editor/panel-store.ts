@@ -32,14 +32,13 @@ export const DEFAULT_PANELS: PanelSizes = {
   timeline: 50,
 };
 
-/** Before version 2 the sizes stood side by side, the upper ones under longer names at first. */
-export function migratePanelSizes(stored: unknown): Pick<PanelState, 'panels'> {
-  if (typeof stored !== 'object' || stored === null) return { panels: DEFAULT_PANELS };
-  if ('panels' in stored && typeof stored.panels === 'object') {
-    return { panels: { ...DEFAULT_PANELS, ...stored.panels } };
-  }
-  const flat = stored as Partial<Record<string, number>>;
-  const read = (name: keyof PanelSizes) => flat[name] ?? flat[`${name}Panel`] ?? DEFAULT_PANELS[name];
+type StoredSizes = Readonly<Partial<Record<string, number>>>;
+
+/** Of any version: before 2 the sizes stood side by side, the upper ones under longer names at first. */
+export function readPanelSizes(stored: unknown): Pick<PanelState, 'panels'> {
+  const { panels, ...flat } = (stored ?? {}) as { panels?: StoredSizes | null };
+  const sizes: StoredSizes = panels ?? flat;
+  const read = (name: keyof PanelSizes) => sizes[name] ?? sizes[`${name}Panel`] ?? DEFAULT_PANELS[name];
   return {
     panels: {
       tools: read('tools'),
@@ -62,7 +61,8 @@ export const usePanelStore = create<PanelState>()(
       version: 2,
       storage: createJSONStorage(() => preferencesStorage),
       partialize: ({ panels }) => ({ panels }),
-      migrate: migratePanelSizes,
+      migrate: readPanelSizes,
+      merge: (stored, initial) => ({ ...initial, ...readPanelSizes(stored) }),
     },
   ),
 );
