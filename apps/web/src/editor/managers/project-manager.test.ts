@@ -122,6 +122,16 @@ describe('the list of projects', () => {
     expect(editor.project.getSavedProjects().map(({ name }) => name)).toEqual(['Old', 'New']);
   });
 
+  it('says so each time when a disk is too full for a new project, and opens the others all the same', async () => {
+    const { project, stored, ids, notices } = await editorWithProjects(projectNamed('Old'));
+    stored.isFull = true;
+    for (const _ of ['first', 'second'])
+      await expect(project.createNewProject({ name: 'New' })).rejects.toThrow('quota');
+    expect(notices.map(({ title }) => title)).toEqual(Array(2).fill('새 프로젝트를 저장하지 못했어요'));
+    await project.loadProject({ id: ids[0] ?? '' });
+    expect(project.getActive().metadata.name).toBe('Old');
+  });
+
   it('copies the open project as it is now', async () => {
     const { editor, stored } = await editorWith();
     const { project, scenes } = editor;

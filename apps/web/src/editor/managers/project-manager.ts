@@ -67,18 +67,20 @@ export class ProjectManager extends Observable {
 
   // Opening and closing
 
-  /** Opens a new project and gives its id. It stays open when it can't be stored. */
+  /** Opens a new project and gives its id. */
   async createNewProject({ name }: { name: string }): Promise<string> {
     const opening = ++this.#opening;
-    if (this.#active) await this.#storeOpenProject();
     const project = buildNewProject({ name, version: CURRENT_PROJECT_VERSION });
-    if (opening === this.#opening) {
-      this.#open(project);
-      this.#endLoad();
-    }
     try {
+      if (this.#active) await this.#storeOpenProject();
+      if (opening === this.#opening) {
+        this.#open(project);
+        this.#endLoad();
+      }
       await this.#inOrder(() => this.#services.storage.saveProject({ project }));
     } catch (error) {
+      // Left open, empty and unseen, it would keep every other project from being opened.
+      if (this.#active?.scenes === project.scenes) this.closeProject();
       this.#services.showError({ title: '새 프로젝트를 저장하지 못했어요', error });
       throw error;
     }
