@@ -94,7 +94,6 @@ function mediaNode(
     ...span,
     opacityRamp: ramp,
     transitionGeometry: geometry,
-    elementId: element.id,
     url: asset.url,
     pictureStages: readPictureStages(element),
     masks: element.masks ?? [],

@@ -1,6 +1,8 @@
-import { expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { imageFile } from '../../testing/scenes.ts';
 import { forgetImageSource, loadImageSource } from './image-source.ts';
+
+afterEach(() => vi.useRealTimers());
 
 it('loads a picture once for each size, until its address is revoked', async () => {
   const url = URL.createObjectURL(await imageFile(4000, 1000, (context) => context.fillRect(0, 0, 10, 10)));
@@ -13,4 +15,19 @@ it('loads a picture once for each size, until its address is revoked', async () 
   forgetImageSource({ url });
   expect(await loadImageSource({ url })).not.toBe(full);
   URL.revokeObjectURL(url);
+});
+
+it('forgets the oldest of many pictures, but none that is being drawn', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const file = await imageFile(10, 10, (context) => context.fillRect(0, 0, 5, 5));
+  const urls = Array.from({ length: 30 }, () => URL.createObjectURL(file));
+  const pictures = await Promise.all(urls.map((url) => loadImageSource({ url })));
+  vi.setSystemTime(Date.now() + 5000);
+  const [first = '', ...others] = urls;
+  const another = URL.createObjectURL(file);
+  expect(await loadImageSource({ url: first })).toBe(pictures[0]);
+  await loadImageSource({ url: another });
+  expect(await loadImageSource({ url: first })).toBe(pictures[0]);
+  expect(await loadImageSource({ url: others.at(-1) ?? '' })).not.toBe(pictures.at(-1));
+  for (const url of [...urls, another]) URL.revokeObjectURL(url);
 });

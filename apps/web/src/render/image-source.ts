@@ -1,27 +1,43 @@
+import { leftBehind } from '../lib/left-behind.ts';
 import type { Picture } from './picture.ts';
 
 /** A broken picture is tried again after this long, not at every frame. */
 const RETRY_AFTER_MS = 2000;
+/** A large photo takes some 15 MB: of many, those that were not drawn for a while are loaded again when needed. */
+const MANY_PICTURES = 16;
+const LEFT_MS = 2000;
 
-/** Pictures that are loaded once for the page. */
+interface Loaded {
+  readonly key: string;
+  readonly picture: Promise<Picture>;
+  lastUsed: number;
+}
+
+/** Pictures that are loaded once, as long as they are needed. */
 export class PictureCache {
-  readonly #pictures = new Map<string, Promise<Picture>>();
+  readonly #loaded = new Map<string, Loaded>();
 
   load(key: string, load: () => Promise<Picture>): Promise<Picture> {
-    const known = this.#pictures.get(key);
-    if (known) return known;
-    const loading = load();
-    this.#pictures.set(key, loading);
-    loading.catch(() => {
-      setTimeout(() => {
-        if (this.#pictures.get(key) === loading) this.#pictures.delete(key);
-      }, RETRY_AFTER_MS);
-    });
-    return loading;
+    const loaded = this.#loaded.get(key) ?? this.#start(key, load());
+    loaded.lastUsed = Date.now();
+    return loaded.picture;
   }
 
   forget(isForgotten: (key: string) => boolean): void {
-    for (const key of this.#pictures.keys()) if (isForgotten(key)) this.#pictures.delete(key);
+    for (const key of this.#loaded.keys()) if (isForgotten(key)) this.#loaded.delete(key);
+  }
+
+  #start(key: string, picture: Promise<Picture>): Loaded {
+    const left = leftBehind(this.#loaded.values(), { enough: MANY_PICTURES - 1, idleMs: LEFT_MS });
+    for (const old of left) this.#loaded.delete(old.key);
+    const loaded = { key, picture, lastUsed: 0 };
+    this.#loaded.set(key, loaded);
+    picture.catch(() => {
+      setTimeout(() => {
+        if (this.#loaded.get(key) === loaded) this.#loaded.delete(key);
+      }, RETRY_AFTER_MS);
+    });
+    return loaded;
   }
 }
 

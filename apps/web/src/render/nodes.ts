@@ -111,7 +111,6 @@ export class VisualNode<
 > extends BaseNode<Params, Resolved> {}
 
 interface MediaParams extends VisualParams {
-  readonly elementId: string;
   readonly url: string;
   readonly pictureStages: readonly ActivePictureStage[];
 }

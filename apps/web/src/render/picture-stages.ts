@@ -30,27 +30,30 @@ const PICTURE_STAGES = [activate(cropStage)];
 export const readPictureStages = (element: VideoElement | ImageElement): ActivePictureStage[] =>
   PICTURE_STAGES.flatMap((stage) => stage(element));
 
-/** The last result for each source and clip: a still picture is worked on once, also when the scene is rebuilt. */
-const results = new WeakMap<PictureSource, Map<string, { key: string; picture: Picture }>>();
+/** So many clips can show one picture at the same time, each cropped its own way, before any is worked on again. */
+const KEPT_RESULTS = 4;
+
+/** The last results for each source: a still picture is worked on once, also when the scene is rebuilt. */
+const results = new WeakMap<PictureSource, Map<string, Picture>>();
 
 export function runPictureStages(input: {
   picture: Picture;
   stages: readonly ActivePictureStage[];
-  elementId: string;
   moment: PictureMoment;
 }): Picture {
-  const { picture, stages, elementId, moment } = input;
+  const { picture, stages, moment } = input;
   if (stages.length === 0) return picture;
   const time = stages.some((stage) => stage.changesOverTime) ? moment.localTime : '';
   const key = [picture.contentKey, time, ...stages.map((stage) => stage.key)].join('|');
-  const known = results.get(picture.source) ?? new Map();
+  const known = results.get(picture.source) ?? new Map<string, Picture>();
   results.set(picture.source, known);
-  const last = known.get(elementId);
-  if (last?.key === key) return last.picture;
-  const result = stages.reduce<Picture>(
-    (current, stage) => stage.draw({ picture: current, moment }),
-    picture,
-  );
-  known.set(elementId, { key, picture: result });
+  const result =
+    known.get(key) ??
+    stages.reduce<Picture>((current, stage) => stage.draw({ picture: current, moment }), picture);
+  // The one used last stands last.
+  known.delete(key);
+  known.set(key, result);
+  const [oldest = ''] = known.keys();
+  if (known.size > KEPT_RESULTS) known.delete(oldest);
   return result;
 }

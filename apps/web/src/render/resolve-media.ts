@@ -48,9 +48,9 @@ function resolveClipPicture(
   localTime: MediaTime,
   context: ResolveContext,
 ) {
-  const { pictureStages: stages, elementId, animations } = params;
+  const { pictureStages: stages, animations } = params;
   const moment = { localTime, animations };
-  const picture = runPictureStages({ picture: original, stages, elementId, moment });
+  const picture = runPictureStages({ picture: original, stages, moment });
   const state = resolveVisualState(params, picture, localTime, context);
   return { ...state, picture: drawTransitionDip(picture, state.transitionDip) };
 }

@@ -1,4 +1,5 @@
 import { ALL_FORMATS, BlobSource, Input, type InputVideoTrack, VideoSampleSink } from 'mediabunny';
+import { leftBehind } from '../lib/left-behind.ts';
 import type { DecodedVideoFrame } from './decoded-frame.ts';
 import { FrameLane } from './frame-lane.ts';
 
@@ -111,10 +112,9 @@ export class VideoCache {
   }
 
   #makeRoom(): void {
-    const now = Date.now();
     const decoding = this.#allLanes().filter((lane) => lane.isDecoding);
-    for (const lane of decoding.sort((a, b) => b.lastUsed - a.lastUsed).slice(MANY_DECODERS - 1)) {
-      if (!lane.isAwaited && now - lane.lastUsed >= LEFT_MS) lane.rest();
+    for (const lane of leftBehind(decoding, { enough: MANY_DECODERS - 1, idleMs: LEFT_MS })) {
+      if (!lane.isAwaited) lane.rest();
     }
   }
 
