@@ -93,7 +93,7 @@ describe('projects of old versions', () => {
     expect(tracks.main).toMatchObject({ id: 't3', elements: [{ id: 'clip', isSourceAudioEnabled: true }] });
     expect(tracks.main).not.toHaveProperty('isMain');
     expect(texts.elements[0].params).toMatchObject({
-      fontWeight: '700',
+      fontWeight: 'bold',
       opacity: 0.5,
       'background.enabled': true,
       'background.color': '#ff0000',
@@ -125,8 +125,9 @@ describe('projects of old versions', () => {
       [120_000, 50],
       [240_000, 50],
     ]);
-    const { x, y, ...params } = clip.masks[0].params;
+    const { x, y, centerX, centerY, ...params } = clip.masks[0].params;
     expect([x, y]).toEqual([expect.closeTo(0), 0.25]);
+    expect([centerX, centerY]).toEqual([x, y]);
     expect(params).toEqual({
       rotation: 90,
       feather: 4,

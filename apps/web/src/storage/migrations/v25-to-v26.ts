@@ -12,7 +12,7 @@ export class V25toV26Migration extends RecordMigration {
     return mapScenes(project, (scene) => {
       const tracks = isRecord(scene.tracks) ? scene.tracks : {};
       if (Array.isArray(tracks.overlay) && Array.isArray(tracks.audio)) return scene;
-      return { ...scene, tracks: sortIntoSceneTracks(Object.values(tracks)) };
+      return { ...scene, tracks: sortIntoSceneTracks(Object.values(tracks).flat()) };
     });
   }
 }

@@ -8,7 +8,6 @@ const TEXT_FIELDS = [
   'fontFamily',
   'color',
   'textAlign',
-  'fontWeight',
   'fontStyle',
   'textDecoration',
   'letterSpacing',
@@ -17,28 +16,42 @@ const TEXT_FIELDS = [
 const BACKGROUND_FIELDS = ['enabled', 'color', 'cornerRadius', 'paddingX', 'paddingY', 'offsetX', 'offsetY'];
 const SOUND_FIELDS = ['volume', 'muted'];
 
+type Fields = [string, unknown][];
+
 const inside = (value: unknown): StoredRecord => (isRecord(value) ? value : {});
+const pick = (element: StoredRecord, fields: readonly string[]): Fields =>
+  fields.map((key) => [key, element[key]]);
+
+/** Texts are bold or not; left as it is, each of the finer weights of old projects would be drawn thin. */
+function toBoldness(weight: unknown): unknown {
+  const thickness = Number(weight);
+  if (!(thickness >= 100)) return weight;
+  return thickness >= 600 ? 'bold' : 'normal';
+}
+
+function readTextFields(element: StoredRecord): Fields {
+  const background = inside(element.background);
+  return [
+    ...pick(element, TEXT_FIELDS),
+    ['fontWeight', toBoldness(element.fontWeight)],
+    ...BACKGROUND_FIELDS.map((key): Fields[number] => [`background.${key}`, background[key]]),
+  ];
+}
 
 /** What the element holds in fields of its own, by the name of its parameter. */
-function readFields(element: StoredRecord): [string, unknown][] {
+function readFields(element: StoredRecord): Fields {
   const { type } = element;
   const transform = inside(element.transform);
   const position = inside(transform.position);
-  const background = inside(element.background);
-  const own = (fields: readonly string[]) => fields.map((key): [string, unknown] => [key, element[key]]);
   return [
     ['transform.positionX', position.x],
     ['transform.positionY', position.y],
     ['transform.scaleX', transform.scaleX],
     ['transform.scaleY', transform.scaleY],
     ['transform.rotate', transform.rotate],
-    ...own(['opacity', 'blendMode']),
-    ...own(type === 'audio' || type === 'video' ? SOUND_FIELDS : []),
-    ...(type === 'text' ? own(TEXT_FIELDS) : []),
-    ...(type === 'text' ? BACKGROUND_FIELDS : []).map((key): [string, unknown] => [
-      `background.${key}`,
-      background[key],
-    ]),
+    ...pick(element, ['opacity', 'blendMode']),
+    ...(type === 'audio' || type === 'video' ? pick(element, SOUND_FIELDS) : []),
+    ...(type === 'text' ? readTextFields(element) : []),
   ];
 }
 
