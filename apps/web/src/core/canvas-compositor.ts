@@ -1,4 +1,4 @@
-import { createCanvasSurface } from '../lib/canvas-surface.ts';
+import { createCanvasSurface, fitCanvas } from '../lib/canvas-surface.ts';
 import { type Blur, blurPicture, combinedBlur, featherBlur } from './blur.ts';
 import type { Capture, Compositor, FrameTime, Size, TextureUpload } from './compositor-types.ts';
 import { canJoinFilm, frameFromBytes } from './film-frame.ts';
@@ -17,6 +17,7 @@ const isBlurred = ({ sigmaX, sigmaY }: Blur) => sigmaX + sigmaY > 0;
 export class CanvasCompositor implements Compositor {
   readonly canvas = document.createElement('canvas');
   readonly #context: CanvasRenderingContext2D;
+  #size: Size = this.canvas;
   readonly #textures = new Map<string, OffscreenCanvas>();
 
   constructor() {
@@ -25,9 +26,8 @@ export class CanvasCompositor implements Compositor {
     this.#context = context;
   }
 
-  resize({ width, height }: Size): void {
-    this.canvas.width = width;
-    this.canvas.height = height;
+  resize(size: Size): void {
+    this.#size = size;
   }
 
   prepare(): null {
@@ -47,6 +47,7 @@ export class CanvasCompositor implements Compositor {
   }
 
   draw(frame: FrameDescriptor): void {
+    fitCanvas(this.canvas, this.#size);
     const context = this.#context;
     const { width, height } = frame;
     const [red, green, blue, alpha] = frame.clear.color;

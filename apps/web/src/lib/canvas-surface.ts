@@ -9,3 +9,11 @@ export function createCanvasSurface({ width, height }: { width: number; height: 
   if (!context) throw new Error('Failed to create 2D rendering context');
   return { canvas, context };
 }
+
+/** Setting its size clears a canvas, even when the size stays the same. */
+export function fitCanvas(canvas: HTMLCanvasElement, size: { width: number; height: number }): void {
+  if (canvas.width !== size.width || canvas.height !== size.height) {
+    canvas.width = size.width;
+    canvas.height = size.height;
+  }
+}

@@ -166,6 +166,16 @@ test('an encoder gets what the page would show, the right way up', async () => {
   again.close();
 });
 
+test('the page goes on showing its picture while an encoder gets frames of another size', () => {
+  wasmCompositor.syncTextures([external(solid('blue'))]);
+  wasmCompositor.render(frameOf('picture'));
+  wasmCompositor.ensureInitialized({ width: 100, height: 50 });
+  wasmCompositor
+    .capture({ ...frameOf('picture'), width: 100, height: 50 }, { timestamp: 0, duration: 1 })()
+    .close();
+  expect(colorAt(wasmCompositor.getCanvas(), 40, 20)).toEqual([0, 0, 255]);
+});
+
 test('after a lost GPU nothing is drawn until it is back, and then everything', async () => {
   const textures = [external(solid('blue')), rendered('red')];
   const canvas = wasmCompositor.getCanvas();

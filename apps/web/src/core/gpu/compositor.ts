@@ -1,3 +1,4 @@
+import { fitCanvas } from '../../lib/canvas-surface.ts';
 import type {
   Box,
   Capture,
@@ -32,6 +33,7 @@ interface DrawnFrame extends PaintedFrame {
 export class GpuCompositor implements Compositor {
   readonly canvas = document.createElement('canvas');
   readonly #gl: WebGL2RenderingContext;
+  #size: Size = this.canvas;
   #transfer: Transfer = AS_BYTES;
   #stage: ReturnType<typeof createStage>;
   /** Where frames for an encoder are drawn, and the last of them. */
@@ -65,9 +67,8 @@ export class GpuCompositor implements Compositor {
     this.#transfer = await fastestTransfer(this.#gl);
   }
 
-  resize({ width, height }: Size): void {
-    this.canvas.width = width;
-    this.canvas.height = height;
+  resize(size: Size): void {
+    this.#size = size;
   }
 
   prepare(picture: VideoFrame): Promise<Pixels> | null {
@@ -88,6 +89,7 @@ export class GpuCompositor implements Compositor {
 
   draw(frame: FrameDescriptor): void {
     this.#failWhenLost();
+    fitCanvas(this.canvas, this.#size);
     this.#stage.painter.paint(frame, null);
   }
 
