@@ -59,22 +59,34 @@ const SMALL: SceneTracks = {
 
 const ROWS = 10;
 
-/** Ten rows of clips of two seconds. */
+/** Ten rows of clips of two seconds: pictures and films above, sounds below. */
 function makeBusy(count: number): SceneTracks {
-  const busyRow = (id: string) => {
-    const clips = Array.from({ length: count / ROWS }, (_, at) =>
-      clip('image', [at * 2, at * 2 + 1.9], {}, { id: `${id} ${at}`, name: `${id} ${at}`, mediaId: 'photo' }),
-    );
-    return row(id, 'video', ...clips);
+  const busyRow = (id: string, type: 'video' | 'audio') => {
+    const clips = Array.from({ length: count / ROWS }, (_, at) => {
+      const kind = type === 'audio' ? 'audio' : at % 2 ? 'video' : 'image';
+      const mediaId = { audio: 'tones', video: 'film', image: 'photo' }[kind];
+      const name = `${id} ${at}`;
+      return clip(kind, [at * 2, at * 2 + 1.9], {}, { id: name, name, mediaId, sourceType: 'upload' });
+    });
+    return row(id, type, ...clips);
   };
-  const overlay = Array.from({ length: ROWS - 1 }, (_, index) => busyRow(`row ${index}`));
-  return { overlay, main: busyRow('main'), audio: [] };
+  const rows = (type: 'video' | 'audio', length: number) =>
+    Array.from({ length }, (_, index) => busyRow(`${type} ${index}`, type));
+  return { overlay: rows('video', 5), main: busyRow('main', 'video'), audio: rows('audio', 4) };
 }
+
+const photoAsset = mediaAsset('photo', photo);
+/** What the timeline needs of a film: a picture and a sound. */
+const film = {
+  ...mediaAsset('film', tones, { duration: 8 }),
+  type: 'video',
+  thumbnailUrl: photoAsset.url,
+} as const;
 
 const editor = EditorCore.getInstance();
 await editor.project.createNewProject({ name: 'Timeline' });
 editor.media.setAssets({
-  assets: [mediaAsset('photo', photo), mediaAsset('tones', tones, { duration: 8 })],
+  assets: [photoAsset, film, mediaAsset('tones', tones, { duration: 8 })],
 });
 const count = Number(new URLSearchParams(location.search).get('clips'));
 editor.timeline.updateTracks(count ? makeBusy(count) : SMALL);

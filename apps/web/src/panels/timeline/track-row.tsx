@@ -20,12 +20,14 @@ interface TimelineTrackRowProps extends LaidOutRow {
   span: ShownSpan;
   selectedElementIds: ReadonlySet<string>;
   dropTargetId: string | null;
-  /** There are so many clips in view that most can't be read anyway. */
+  /** There are so many clips in view that narrow ones can't be read anyway. */
   isCrowded: boolean;
+  /** The others keep to what costs little, for as long as they change size. */
+  isPlain: boolean;
 }
 
 export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
-  const { track, top, height, span, selectedElementIds, dropTargetId, isCrowded } = props;
+  const { track, top, height, span, selectedElementIds, dropTargetId, isCrowded, isPlain } = props;
   const { move } = useTimeline();
   const expandedElementIds = useTimelineStore((state) => state.expandedElementIds);
   const holdsDragged = useGestureView(move, () => move.holdsFrom(track.id));
@@ -78,7 +80,7 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
           isSelected={isSelected(element)}
           isDropTarget={element.id === dropTargetId}
           isExpanded={expandedElementIds.has(element.id)}
-          isCrowded={isCrowded}
+          isPlain={isPlain}
         />
       ))}
     </div>

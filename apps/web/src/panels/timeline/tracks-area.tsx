@@ -1,4 +1,4 @@
-import { type MouseEvent, useRef, useState } from 'react';
+import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useGestureView } from '../../lib/gesture-controller.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import { findElementAtTime } from '../../model/project/tracks.ts';
@@ -16,6 +16,17 @@ import { isInSpan, type ShownSpan, useShownSpan } from './use-shown-span.ts';
 
 /** More clips than this can't all be drawn in full at every step of a zoom. */
 const CROWD = 80;
+const ZOOM_REST_MS = 200;
+
+/** True while the zoom changes, and a moment longer. */
+function useIsZooming(zoomLevel: number): boolean {
+  const [restingAt, setRestingAt] = useState(zoomLevel);
+  useEffect(() => {
+    const timer = setTimeout(() => setRestingAt(zoomLevel), ZOOM_REST_MS);
+    return () => clearTimeout(timer);
+  }, [zoomLevel]);
+  return restingAt !== zoomLevel;
+}
 
 const countInSpan = ({ elements }: TimelineTrack, span: ShownSpan) =>
   (elements as readonly TrackElement[]).filter((element) => isInSpan(element, span)).length;
@@ -65,7 +76,8 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
     const top = row.top + TIMELINE_CONTENT_TOP_PADDING_PX;
     return (top <= span.bottom && top + row.height >= span.top) || move.holdsFrom(row.track.id);
   });
-  const count = shownRows.reduce((sum, { track }) => sum + countInSpan(track, span), 0);
+  const isCrowded = shownRows.reduce((sum, { track }) => sum + countInSpan(track, span), 0) > CROWD;
+  const isPlain = useIsZooming(zoomLevel) && isCrowded;
   return (
     <ScrollArea ref={stage.tracks} className="min-h-0 grow" onScroll={stage.follow}>
       <TimelineMenu target={menuTarget} findTarget={findTarget} onTargetChange={setMenuTarget}>
@@ -84,7 +96,8 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
                 span={span}
                 selectedElementIds={selected.elementIds}
                 dropTargetId={dropTargetId}
-                isCrowded={count > CROWD}
+                isCrowded={isCrowded}
+                isPlain={isPlain}
               />
             ))}
           </div>

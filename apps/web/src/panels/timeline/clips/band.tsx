@@ -5,7 +5,7 @@ import { cn } from '../../../lib/cn.ts';
 export interface BandLook {
   readonly className: string;
   readonly style: CSSProperties;
-  /** Among so many clips that nobody could read it. */
+  /** Only its colour or picture. */
   readonly isPlain: boolean;
 }
 
@@ -26,7 +26,11 @@ export const Band = ({ look, text, className, style, children }: BandProps) => (
     className={cn(look.className, !look.isPlain && cn('truncate px-2', className))}
     style={{ ...look.style, ...style }}
   >
-    {!look.isPlain && text}
-    {children}
+    {!look.isPlain && (
+      <>
+        {text}
+        {children}
+      </>
+    )}
   </div>
 );

@@ -27,8 +27,8 @@ interface TimelineElementProps {
   isDropTarget: boolean;
   /** Its keyframe lanes are open. */
   isExpanded: boolean;
-  /** One of very many in view. */
-  isCrowded: boolean;
+  /** Without what takes long to draw. */
+  isPlain: boolean;
 }
 
 /**
@@ -36,7 +36,7 @@ interface TimelineElementProps {
  * the zoom, so each consists of as few page elements as possible, and only what it needs lies over it.
  */
 export const TimelineElement = memo((props: TimelineElementProps) => {
-  const { element, trackId, isSelected, isDropTarget, isExpanded, isCrowded } = props;
+  const { element, trackId, isSelected, isDropTarget, isExpanded, isPlain } = props;
   const { move } = useTimeline();
   const startTime = useGestureView(move, () => move.startOf(element.id)) ?? element.startTime;
   const rowOffset = useGestureView(move, () => move.rowOffsetOf(element.id));
@@ -46,7 +46,8 @@ export const TimelineElement = memo((props: TimelineElementProps) => {
   const isFaint = isDropTarget || (canElementBeHidden(element) && element.hidden);
   const height = getTrackHeight({ type });
   const lanesHeight = isExpanded ? getExpansionHeight({ rows: getExpandedRows(element) }) : 0;
-  const hasEffects = hasElementEffects({ element }) && !isCrowded;
+  const hasEffects = hasElementEffects({ element }) && !isPlain;
+  const hasVolumeLine = element.type === 'audio' && !isPlain;
   const place = { translate, height: lanesHeight ? height + lanesHeight : '100%' };
   return (
     <>
@@ -67,17 +68,17 @@ export const TimelineElement = memo((props: TimelineElementProps) => {
               hasEffects && 'indent-4.5',
             ),
             style: { height },
-            isPlain: isCrowded,
+            isPlain,
           }}
         />
       </button>
-      {(isSelected || lanesHeight > 0 || hasEffects || element.type === 'audio') && (
+      {(isSelected || lanesHeight > 0 || hasEffects || hasVolumeLine) && (
         <div
           className="group/clip @container pointer-events-none absolute top-0"
           style={{ ...spanStyle(startTime, element.duration), ...place }}
         >
           {hasEffects && <ClipEffectsBadge clip={clip} elementType={element.type} />}
-          {element.type === 'audio' && <AudioVolumeLine element={element} trackId={trackId} />}
+          {hasVolumeLine && <AudioVolumeLine element={element} trackId={trackId} />}
           {isSelected && (
             <>
               <ElementResizeHandle side="left" {...clip} />
