@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { makeGate, makeTestEditor } from '../../../testing/editor.ts';
+import { buildTextElement } from '../../model/elements/builders.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -29,6 +30,20 @@ it('writes once, a moment after the last change', async () => {
   await vi.advanceTimersByTimeAsync(300);
   expect(writes()).toBe(1);
   expect(editor.save.getIsDirty()).toBe(false);
+});
+
+it('leaves alone what a gesture only shows', async () => {
+  const { editor, writes } = await openProject();
+  const element = buildTextElement({ raw: {}, startTime: 0 });
+  editor.timeline.insertElement({ element, placement: { mode: 'auto' } });
+  await vi.advanceTimersByTimeAsync(800);
+  const [{ elementId } = { elementId: '' }] = editor.selection.getSelectedElements();
+  editor.timeline.previewElements({ updates: [{ elementId, updates: { startTime: 4000 } }] });
+  await vi.advanceTimersByTimeAsync(800);
+  expect([editor.save.getIsDirty(), writes()]).toEqual([false, 1]);
+  editor.timeline.commitPreview();
+  await vi.advanceTimersByTimeAsync(800);
+  expect(writes()).toBe(2);
 });
 
 it('writes a change made during a save with one further save', async () => {

@@ -3,7 +3,7 @@ import type { EditorServices } from '../services.ts';
 
 const LONGEST_RETRY_MS = 30_000;
 
-type SavedEditor = Pick<Editor, 'scenes' | 'timeline' | 'project'>;
+type SavedEditor = Pick<Editor, 'scenes' | 'project'>;
 
 /**
  * Stores the open project a moment after its last change.
@@ -16,7 +16,7 @@ export class SaveManager {
   readonly #editor: SavedEditor;
   readonly #services: Pick<EditorServices, 'showError'>;
   readonly #debounceMs: number;
-  #subscriptions: (() => void)[] = [];
+  #unsubscribe: (() => void) | null = null;
   #timer: ReturnType<typeof setTimeout> | null = null;
   #saving: Promise<void> | null = null;
   #isPending = false;
@@ -35,14 +35,12 @@ export class SaveManager {
   }
 
   start(): void {
-    if (this.#subscriptions.length) return;
-    const { scenes, timeline } = this.#editor;
-    this.#subscriptions = [scenes, timeline].map(({ subscribe }) => subscribe(() => this.markDirty()));
+    this.#unsubscribe ??= this.#editor.scenes.subscribe(() => this.markDirty());
   }
 
   stop(): void {
-    for (const unsubscribe of this.#subscriptions) unsubscribe();
-    this.#subscriptions = [];
+    this.#unsubscribe?.();
+    this.#unsubscribe = null;
     this.#stopTimer();
   }
 
