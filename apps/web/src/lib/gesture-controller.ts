@@ -88,6 +88,12 @@ export abstract class GestureController<Inputs, State extends { readonly kind: s
     this.whileActive(() => target.removeEventListener(type, handler as EventListener));
   }
 
+  /** Follows the pressed mouse over the whole window. Let go outside, it comes back without its button: that cancels. */
+  protected followMouse(move: (event: MouseEvent) => void, release: (event: MouseEvent) => void): void {
+    this.listen('mousemove', (event) => (event.buttons ? move(event) : this.cancel()), window);
+    this.listen('mouseup', release, window);
+  }
+
   /** Sends all further events of the pointer to the element until the gesture ends. */
   protected capturePointer(element: Element, pointerId: number): void {
     element.setPointerCapture(pointerId);

@@ -114,8 +114,10 @@ export class ElementInteractionController extends ClipGesture<TimelineInputs, St
       moving,
     };
     this.setState({ kind: 'pending', press });
-    this.listen('mousemove', (move) => this.#move(move));
-    this.listen('mouseup', (release) => this.#release(release));
+    this.followMouse(
+      (move) => this.#move(move),
+      (release) => this.#release(release),
+    );
   };
 
   readonly onElementClick = (event: ElementMouseEvent, ref: ElementRef): void => {

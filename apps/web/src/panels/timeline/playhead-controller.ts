@@ -46,17 +46,17 @@ export class PlayheadController extends GestureController<TimelineInputs, Scrubb
     let isClick = isOnRuler;
     this.inputs.current.editor.playback.setScrubbing({ isScrubbing: true });
     this.#scrub(press, !isOnRuler);
-    this.listen('mousemove', (event) => {
+    const move = (event: MouseEvent) => {
       isClick = false;
       this.#scrub(event, true);
-    });
-    this.listen('mouseup', (event) => {
+    };
+    const release = (event: MouseEvent) => {
       // A mere click on the ruler means the frame under the pointer, not an edge nearby.
       if (isClick) this.#scrub(event, false);
-      this.discard();
-      this.finish();
+      this.cancel();
       saveView(this.inputs.current);
-    });
+    };
+    this.followMouse(move, release);
   }
 
   protected override discard(): void {

@@ -61,8 +61,10 @@ export class ResizeController extends ClipGesture<TimelineInputs, Active> {
       result: null,
       snapPoint: null,
     });
-    this.listen('mousemove', ({ clientX }) => this.#move(clientX));
-    this.listen('mouseup', () => this.#release());
+    this.followMouse(
+      ({ clientX }) => this.#move(clientX),
+      () => this.#release(),
+    );
   };
 
   #move(clientX: number): void {

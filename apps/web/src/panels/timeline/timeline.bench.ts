@@ -12,7 +12,7 @@ const FRAME_LIMIT_MS = 17;
 const HANDS = {
   Play: () => {},
   Drag: (frame: number) => {
-    const move = { clientX: 400 + 4 * frame, clientY: 300 + frame, bubbles: true };
+    const move = { clientX: 400 + 4 * frame, clientY: 300 + frame, buttons: 1, bubbles: true };
     document.dispatchEvent(new MouseEvent('mousemove', move));
   },
   Zoom: (frame: number) => {

@@ -51,6 +51,14 @@ test('a drag that is given up leaves the selection alone; so does a trim after a
   ]);
 });
 
+test('a drag whose button was let go outside the window is given up', async () => {
+  const { clips, middleOf } = await openTimeline(threeClips());
+  await mouse.drag(middleOf('C'), { x: 150 });
+  window.dispatchEvent(new MouseEvent('mousemove', { buttons: 0 }));
+  await mouse.release();
+  expect(clips()).toEqual(['A 0–5', 'B 5–8', 'C 9–10']);
+});
+
 test('undo or delete under the hand ends the gesture', async () => {
   const { editor, clips, middleOf, rightEdgeOf } = await openTimeline(threeClips());
   const ref = findRef(editor.scenes.getActiveScene().tracks, 'C');

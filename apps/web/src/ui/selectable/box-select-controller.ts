@@ -68,8 +68,10 @@ export class BoxSelectController extends GestureController<BoxSelectInputs, Band
     const startPos = { x: event.clientX, y: event.clientY };
 
     this.#keepTextUnselected(document.body, containerRef.current);
-    this.listen('mousemove', (move) => this.#move({ x: move.clientX, y: move.clientY }), window);
-    this.listen('mouseup', () => this.#release(), window);
+    this.followMouse(
+      ({ clientX: x, clientY: y }) => this.#move({ x, y }),
+      () => this.#release(),
+    );
     this.setState({
       kind: 'pending',
       startPos,

@@ -41,7 +41,7 @@ function showList(props: { revealId?: string; onRevealComplete?: () => void } = 
     selected: () => selected,
     item: (id: string) => page.getByRole('option', { name: id }),
     press: (x: number, y: number, keys?: MouseEventInit) => mouse('mousedown', x, y, list, keys),
-    move: (x: number, y: number) => mouse('mousemove', x, y, window),
+    move: (x: number, y: number) => mouse('mousemove', x, y, window, { buttons: 1 }),
     release: (x: number, y: number) => {
       mouse('mouseup', x, y);
       mouse('click', x, y);

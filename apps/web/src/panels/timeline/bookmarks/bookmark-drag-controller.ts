@@ -53,8 +53,10 @@ export class BookmarkDragController extends GestureController<TimelineInputs, St
     if (event.button !== 0 || this.isActive) return;
     const { clientX, clientY } = event;
     this.setState({ kind: 'pending', bookmarkTime: time, origin: { clientX, clientY } });
-    this.listen('mousemove', (pointer) => this.#move(pointer));
-    this.listen('mouseup', () => this.#release());
+    this.followMouse(
+      (pointer) => this.#move(pointer),
+      () => this.#release(),
+    );
   };
 
   #move(pointer: ClientPoint): void {
