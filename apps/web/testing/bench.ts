@@ -5,7 +5,7 @@ import { CHROMIUM_FLAGS, findChromium } from '../../../tools/chromium.mjs';
 /** One line for each figure, beside what a person would still call quick. */
 export function printFigure(name: string, milliseconds: number, limit: number): void {
   const verdict = milliseconds <= limit ? 'ok' : 'TOO SLOW';
-  console.log(`${name}: ${milliseconds.toFixed(1)} ms, limit ${limit} ms, ${verdict}`);
+  console.log(`${name}: ${milliseconds.toFixed(1)} ms, limit ${Math.round(limit)} ms, ${verdict}`);
 }
 
 export const median = (values: readonly number[]): number =>
