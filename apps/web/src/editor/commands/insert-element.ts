@@ -3,6 +3,7 @@ import { DEFAULT_NEW_ELEMENT_DURATION } from '../../model/elements/defaults.ts';
 import { findMediaAsset } from '../../model/elements/queries.ts';
 import type { NewElement, TrackElement } from '../../model/elements/types.ts';
 import { graphicsRegistry, registerDefaultGraphics } from '../../model/graphics/registry.ts';
+import { hasChosenCanvasSize } from '../../model/project/canvas-size.ts';
 import { getDisplayTracks } from '../../model/project/scene-tracks.ts';
 import { canElementGoOnTrack } from '../../model/project/tracks.ts';
 import type { ProjectSettings, SceneTracks, TrackType } from '../../model/project/types.ts';
@@ -91,15 +92,16 @@ const isProjectEmpty = ({ scenes }: Editor): boolean =>
     .getScenes()
     .every(({ tracks }) => getDisplayTracks({ tracks }).every(({ elements }) => elements.length === 0));
 
-/** A project takes on the size and rate of its first film or picture, for good: undo keeps them. */
+/** A project takes on the size and rate of its first film or picture, for good: undo keeps them. A size that was chosen before stays. */
 function adoptMediaFormat(editor: Editor, element: TrackElement): void {
   if (element.type !== 'video' && element.type !== 'image') return;
   const asset = findMediaAsset({ element, mediaAssets: editor.media.getAssets() });
   const settings = editor.project.getActiveOrNull()?.settings;
   if (!asset || !settings) return;
-  const canvasSize = asset.width && asset.height ? { width: asset.width, height: asset.height } : undefined;
+  const size = asset.width && asset.height ? { width: asset.width, height: asset.height } : undefined;
   const changes: Partial<ProjectSettings> = {
-    ...(canvasSize && { canvasSize, originalCanvasSize: settings.originalCanvasSize ?? canvasSize }),
+    ...(size && { originalCanvasSize: settings.originalCanvasSize ?? size }),
+    ...(size && !hasChosenCanvasSize(settings) && { canvasSize: size }),
     ...(element.type === 'video' && asset.fps && { fps: floatToFrameRate(asset.fps) }),
   };
   if (Object.keys(changes).length) new UpdateProjectSettingsCommand(changes).execute(editor);

@@ -146,6 +146,17 @@ describe('inserting', () => {
     expect(project.getActive().settings).toMatchObject(adopted);
   });
 
+  it('keeps a canvas size that was chosen before the first film', async () => {
+    const { editor } = await editorWith();
+    const { timeline, media, project } = editor;
+    const vertical = { width: 1080, height: 1920 };
+    project.updateSettings({ settings: { canvasSize: vertical } });
+    media.setAssets({ assets: [asset({ width: 1280, height: 720 })] });
+    timeline.insertElement({ element: film(), placement: auto });
+    const originalCanvasSize = { width: 1280, height: 720 };
+    expect(project.getActive().settings).toMatchObject({ canvasSize: vertical, originalCanvasSize });
+  });
+
   it.each<[string, Parameters<EditorCore['timeline']['insertElement']>[0]]>([
     [
       'an empty text',
