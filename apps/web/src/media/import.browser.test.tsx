@@ -66,6 +66,12 @@ test('films and sounds tell their length, size and pace', async () => {
   expect(notices()).toEqual([]);
 });
 
+test("a telephone's film is one, though the system knows no type for its name", async () => {
+  const film = await filmFile({ frames: 5 });
+  const [asset] = await process(new File([film], 'IMG_0042.MOV'));
+  expect(asset).toMatchObject({ type: 'video', width: 320 });
+});
+
 test('a film that cannot be shown is imported with a word about it', async () => {
   vi.spyOn(InputVideoTrack.prototype, 'canDecode').mockResolvedValue(false);
   vi.spyOn(InputVideoTrack.prototype, 'getCodec').mockResolvedValue('hevc');
