@@ -35,22 +35,40 @@ function peakOf(buffer: AudioBuffer): number {
   return peak;
 }
 
-/** The same buffer when nothing in it is too loud. */
+/** Frames limited at a time: an hour of sound takes a gigabyte, and whole it would be there twice. */
+const PIECE = 2 ** 22;
+/** What the limiter hears before a piece, to be as if there were no cut. It works in blocks, so both are whole ones. */
+const LEAD = 2 ** 17;
+
+/** Limits a buffer in place; one in which nothing is too loud stays as it is. */
 export async function applyAudioMasteringToBuffer(input: { audioBuffer: AudioBuffer }): Promise<AudioBuffer> {
   const { audioBuffer } = input;
   if (peakOf(audioBuffer) <= PEAK_LIMIT) return audioBuffer;
-  const { numberOfChannels, length, sampleRate } = audioBuffer;
-  const context = new OfflineAudioContext(numberOfChannels, Math.max(1, length), sampleRate);
-  const source = new AudioBufferSourceNode(context, { buffer: audioBuffer });
+  const { length } = audioBuffer;
+  // From back to front: so the sound before each piece is still untouched.
+  for (let start = PIECE * Math.floor((length - 1) / PIECE); start >= 0; start -= PIECE) {
+    const from = Math.max(0, start - LEAD);
+    const limited = await limit(audioBuffer, from, Math.min(length, start + PIECE));
+    for (const [channel, samples] of channelsOf(limited).entries()) {
+      audioBuffer.copyToChannel(samples.subarray(start - from), channel, start);
+    }
+  }
+  return audioBuffer;
+}
+
+async function limit(buffer: AudioBuffer, from: number, to: number): Promise<AudioBuffer> {
+  const { numberOfChannels, sampleRate } = buffer;
+  const context = new OfflineAudioContext(numberOfChannels, Math.max(1, to - from), sampleRate);
+  const source = new AudioBufferSourceNode(context, { buffer });
   source.connect(
     createAudioMasteringChain({ audioContext: context, destination: context.destination }).input,
   );
-  source.start();
-  const mastered = await context.startRendering();
-  for (const samples of channelsOf(mastered)) {
+  source.start(0, from / sampleRate);
+  const limited = await context.startRendering();
+  for (const samples of channelsOf(limited)) {
     for (let index = 0; index < samples.length; index++) {
       samples[index] = Math.max(-PEAK_LIMIT, Math.min(PEAK_LIMIT, samples[index] as number));
     }
   }
-  return mastered;
+  return limited;
 }

@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+import { applyAudioMasteringToBuffer } from './mastering.ts';
+
+it('limits a long loud sound without a seam', async () => {
+  const period = 100;
+  const length = 2 ** 22 + 50_000;
+  const audioBuffer = new AudioBuffer({ numberOfChannels: 1, length, sampleRate: 44100 });
+  const samples = audioBuffer.getChannelData(0);
+  for (let index = 0; index < length; index++) samples[index] = 2 * Math.sin((2 * Math.PI * index) / period);
+  const limited = (await applyAudioMasteringToBuffer({ audioBuffer })).getChannelData(0);
+  let [peak, change] = [0, 0];
+  for (let index = length - 100_000; index < length; index++) {
+    const sample = limited[index] as number;
+    peak = Math.max(peak, Math.abs(sample));
+    change = Math.max(change, Math.abs(sample - (limited[index - period] as number)));
+  }
+  expect(peak).toBeGreaterThan(0.8);
+  expect(peak).toBeLessThanOrEqual(0.981);
+  expect(change).toBeLessThan(0.02);
+});
