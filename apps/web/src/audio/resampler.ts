@@ -97,6 +97,8 @@ export class Resampler {
 }
 
 const kernels = new Map<string, Float32Array>();
+/** A speed that is dragged while the film plays passes through hundreds. */
+const MANY_KERNELS = 16;
 
 /** For each phase the weights of the samples around it: a sinc under a Blackman window, of sum 1. */
 function buildKernel(radius: number, cutoff: number): Float32Array {
@@ -118,6 +120,7 @@ function buildKernel(radius: number, cutoff: number): Float32Array {
     }
     for (let tap = 0; tap < weights.length; tap++) weights[tap] = (weights[tap] as number) / total;
   }
+  if (kernels.size === MANY_KERNELS) kernels.clear();
   kernels.set(key, kernel);
   return kernel;
 }

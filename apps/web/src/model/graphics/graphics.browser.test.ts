@@ -67,7 +67,8 @@ describe('shapes', () => {
 it('draws equal previews once', () => {
   const small = buildGraphicPreviewUrl({ definitionId: 'star', size: 20 });
   expect(small).toMatch(/^data:image\/png/);
-  expect(buildGraphicPreviewUrl({ definitionId: 'star', size: 20, params: { points: 5 } })).toBe(small);
+  const moved = { points: 5, 'transform.positionX': 30 };
+  expect(buildGraphicPreviewUrl({ definitionId: 'star', size: 20, params: moved })).toBe(small);
   expect(buildGraphicPreviewUrl({ definitionId: 'star' })).not.toBe(small);
   expect(() => buildGraphicPreviewUrl({ definitionId: 'blob' })).toThrow('Unknown graphic: blob');
 });

@@ -1,4 +1,3 @@
-import { buildDefaultParamValues } from '../params/element-params.ts';
 import type { ElementParams } from '../params/types.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE, getGraphicDefinition } from './registry.ts';
 
@@ -21,9 +20,12 @@ export function buildGraphicPreviewUrl(input: {
   params?: ElementParams;
   size?: number;
 }): string {
-  const { definitionId, params, size = DEFAULT_GRAPHIC_SOURCE_SIZE } = input;
+  const { definitionId, params = {}, size = DEFAULT_GRAPHIC_SOURCE_SIZE } = input;
   const definition = getGraphicDefinition({ definitionId });
-  const resolvedParams = { ...buildDefaultParamValues(definition.params), ...params };
+  // Only the shape's own values: a clip that is moved about looks the same everywhere.
+  const resolvedParams = Object.fromEntries(
+    definition.params.map(({ key, default: fallback }) => [key, params[key] ?? fallback]),
+  );
   const key = JSON.stringify({ definitionId, resolvedParams, size });
   const known = previewUrls.get(key);
   if (known) return known;
