@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { twoDisplayFrames } from '../lib/display-frames.ts';
 
 export interface MediaUploadResult {
   readonly uploadedCount: number;
@@ -27,10 +28,3 @@ export function showMediaUploadToast<Result extends MediaUploadResult>(input: {
   });
   return work;
 }
-
-/** A hidden window shows no frames: there the timer goes on. */
-const twoDisplayFrames = (): Promise<void> =>
-  new Promise((resolve) => {
-    setTimeout(resolve, 100);
-    requestAnimationFrame(() => requestAnimationFrame(() => resolve()));
-  });

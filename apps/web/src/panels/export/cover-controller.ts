@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { Editor } from '../../editor/editor.ts';
 import { Observable } from '../../editor/observable.ts';
 import { readDataUrl } from '../../lib/data-url.ts';
+import { twoDisplayFrames } from '../../lib/display-frames.ts';
 import { mediaTimeFromSeconds, mediaTimeToSeconds } from '../../model/time/media-time.ts';
 
 const WIDEST = 960;
@@ -37,6 +38,8 @@ export class CoverController extends Observable {
   readonly drawFrame = async (seconds: number): Promise<void> => {
     const wish = ++this.#wish;
     this.#show({ ...this.#cover, seconds, isDrawing: true });
+    await twoDisplayFrames(); // the dialog opens at once
+    if (wish !== this.#wish) return;
     const time = mediaTimeFromSeconds({ seconds });
     const frame = await this.#editor.renderer.renderFrameDataUrl({ time, maxWidth: WIDEST });
     if (wish !== this.#wish) return;
