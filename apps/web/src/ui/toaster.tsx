@@ -11,6 +11,9 @@ export function Toaster() {
     <Primitive
       theme={useTheme((state) => state.theme)}
       position="bottom-right"
+      // Of several files that failed at once, each must be readable, not only the last.
+      expand
+      visibleToasts={5}
       // An open dialog keeps the pointer from the rest of the page; toasts stay usable.
       className="pointer-events-auto"
       style={
