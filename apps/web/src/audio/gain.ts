@@ -9,7 +9,7 @@ import type { TransitionRamp } from '../model/transitions/types.ts';
 type Audible = Pick<TrackElement, 'params' | 'animations' | 'duration'>;
 
 /** Local times are seconds from the clip's start. */
-export interface GainPoint {
+interface GainPoint {
   readonly localTime: number;
   readonly gain: number;
 }

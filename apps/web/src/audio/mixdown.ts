@@ -97,7 +97,7 @@ export async function mixSource(input: {
 type Span = ClipVoice['span'];
 
 /** Spans in order, those that overlap joined into one. */
-export function joinSpans(spans: readonly Span[]): Span[] {
+function joinSpans(spans: readonly Span[]): Span[] {
   const joined: Span[] = [];
   for (const span of spans.toSorted((a, b) => a.from - b.from)) {
     const last = joined.at(-1);

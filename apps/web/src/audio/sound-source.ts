@@ -84,7 +84,7 @@ function ask<Name extends keyof SoundRequests>(
 }
 
 /** Two sides from any number of channels, as the platform's own audio graph mixes them for two loudspeakers. */
-export function toStereo(channels: readonly Float32Array[]): { left: Float32Array; right: Float32Array } {
+function toStereo(channels: readonly Float32Array[]): { left: Float32Array; right: Float32Array } {
   const [left = new Float32Array(), right = left, centre, fourth, leftBehind, rightBehind] = channels;
   if (channels.length === 4 && centre && fourth) {
     return { left: sum(0.5, left, centre), right: sum(0.5, right, fourth) };

@@ -12,7 +12,7 @@ export interface SoundRequests {
   close: { input: { source: number }; answer: undefined };
 }
 
-export type SoundRequest = {
+type SoundRequest = {
   [Name in keyof SoundRequests]: { id: number; name: Name; input: SoundRequests[Name]['input'] };
 }[keyof SoundRequests];
 

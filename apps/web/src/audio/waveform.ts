@@ -2,7 +2,7 @@
 import { getSourceTimeAtClipTime } from '../model/elements/retime.ts';
 import type { Retime } from '../model/elements/types.ts';
 
-export const WAVEFORM_BUCKET_SIZE = 128;
+const WAVEFORM_BUCKET_SIZE = 128;
 
 /**
  *     samples      0 ………… 127 | 128 ………… 255 | … | … totalSamples
@@ -19,7 +19,7 @@ export interface WaveformSummary {
 }
 
 /** What one drawn bar covers, in samples of the source; the end is not part of it. */
-export interface WaveformSampleRange {
+interface WaveformSampleRange {
   readonly bucketStart: number;
   readonly bucketEnd: number;
 }

@@ -1,7 +1,7 @@
 import module from './assembly/index.ts?asc';
 
 /** What the compiled module offers. Only numbers and its one block of memory cross over; NaN means "no result". */
-export interface CoreModule {
+interface CoreModule {
   readonly memory: WebAssembly.Memory;
   ticksPerSecond(): number;
   ticksFromSeconds(seconds: number): number;

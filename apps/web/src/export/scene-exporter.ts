@@ -24,7 +24,7 @@ const AAC_PROBE_BITRATE = 192000;
 /** Sound goes to its encoder this far ahead of the picture, so that both lie side by side in the file. */
 const SOUND_AHEAD_SECONDS = 1;
 
-export interface SceneExporterOptions {
+interface SceneExporterOptions {
   readonly width: number;
   readonly height: number;
   readonly fps: FrameRate;
@@ -132,7 +132,7 @@ export class SceneExporter {
 }
 
 /** Whole frames only, but never none. */
-export const countFrames = (duration: MediaTime, { numerator, denominator }: FrameRate): number =>
+const countFrames = (duration: MediaTime, { numerator, denominator }: FrameRate): number =>
   Math.max(1, Math.floor((duration * numerator) / (denominator * TICKS_PER_SECOND)));
 
 /** Counted from the start: a frame's length in whole ticks, added up, would drift away from the sound. */

@@ -8,7 +8,7 @@ import type { BaseNode } from './nodes.ts';
 import { measureSpanAsync, measureSpanSync, onRenderPerfFrameComplete } from './render-timing.ts';
 import { resolveRenderTree } from './resolve.ts';
 
-export interface Moment {
+interface Moment {
   readonly node: BaseNode;
   readonly time: MediaTime;
 }

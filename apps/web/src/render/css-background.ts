@@ -16,7 +16,7 @@ interface Stop {
 }
 
 /** One layer as the canvas draws it; a radial gradient is a circle of radius `rx` stretched to `ry`. */
-export type BackgroundLayer =
+type BackgroundLayer =
   | { readonly kind: 'color'; readonly color: string }
   | {
       readonly kind: 'linear';

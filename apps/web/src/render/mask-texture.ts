@@ -7,7 +7,7 @@ import type { RenderedTexture } from './frame-types.ts';
 import type { RenderPlace, RenderScale } from './render-size.ts';
 
 /** A clip's mask, and the outline that is drawn above the clip. */
-export interface MaskTextures {
+interface MaskTextures {
   readonly layerMask: LayerMask;
   readonly body: RenderedTexture;
   readonly outline: RenderedTexture | null;

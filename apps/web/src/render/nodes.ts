@@ -17,7 +17,7 @@ import type { Picture } from './picture.ts';
 import type { ActivePictureStage } from './picture-stages.ts';
 
 /** When something is drawn. */
-export interface NodeTimes {
+interface NodeTimes {
   readonly timeOffset: MediaTime;
   readonly duration: MediaTime;
 }
@@ -127,23 +127,23 @@ export interface VideoParams extends MediaParams {
 }
 export class VideoNode extends VisualNode<VideoParams, ResolvedPicture> {}
 
-export interface ImageParams extends MediaParams {
+interface ImageParams extends MediaParams {
   readonly maxSourceSize?: number;
 }
 export class ImageNode extends VisualNode<ImageParams, ResolvedPicture> {}
 
-export interface StickerParams extends VisualParams {
+interface StickerParams extends VisualParams {
   readonly stickerId: string;
   readonly intrinsicWidth?: number;
   readonly intrinsicHeight?: number;
 }
 export class StickerNode extends VisualNode<StickerParams, ResolvedPicture> {}
 
-export interface GraphicParams extends VisualParams {
+interface GraphicParams extends VisualParams {
   readonly definitionId: string;
   readonly params: ElementParams;
 }
-export interface ResolvedGraphic extends ResolvedVisualState {
+interface ResolvedGraphic extends ResolvedVisualState {
   readonly resolvedParams: ElementParams;
 }
 export class GraphicNode extends VisualNode<GraphicParams, ResolvedGraphic> {
@@ -163,7 +163,7 @@ export class GraphicNode extends VisualNode<GraphicParams, ResolvedGraphic> {
   }
 }
 
-export interface TextParams extends TextElement {
+interface TextParams extends TextElement {
   readonly transform: ElementTransform;
   readonly opacity: number;
   readonly blendMode: BlendMode;
@@ -189,7 +189,7 @@ export class TextNode extends BaseNode<TextParams, ResolvedText> {}
 /** The canvas background: a CSS colour or gradients. */
 export class ColorNode extends BaseNode<{ readonly color: string }> {}
 
-export interface BlurBackgroundParams extends NodeSpan {
+interface BlurBackgroundParams extends NodeSpan {
   readonly name: string;
   readonly mediaId: string;
   readonly instanceId: string;
@@ -206,7 +206,7 @@ export class BlurBackgroundNode extends BaseNode<
   { readonly backdrop: Picture; readonly passes: readonly EffectPass[] }
 > {}
 
-export interface EffectLayerParams extends NodeTimes {
+interface EffectLayerParams extends NodeTimes {
   readonly name: string;
   readonly effectType: string;
   readonly effectParams: ElementParams;

@@ -2,7 +2,7 @@
  * One picture at a time for the whole page. All renders share one compositor and its canvas, so "resolve, composite,
  * read the canvas" is one task, the reading included.
  */
-export type RenderUser = 'preview' | 'thumbnail' | 'snapshot' | 'export' | 'lost-gpu';
+type RenderUser = 'preview' | 'thumbnail' | 'snapshot' | 'export' | 'lost-gpu';
 
 export class RenderQueue {
   readonly #listeners = new Set<(user: RenderUser) => void>();

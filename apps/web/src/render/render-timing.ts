@@ -8,7 +8,7 @@ declare global {
 
 const FRAMES_PER_SUMMARY = 60;
 
-export interface SpanSummary {
+interface SpanSummary {
   readonly span: string;
   readonly count: number;
   readonly meanMs: number;
@@ -17,7 +17,7 @@ export interface SpanSummary {
   readonly maxMs: number;
 }
 
-export interface CounterSummary {
+interface CounterSummary {
   readonly counter: string;
   readonly perFrame: number;
   readonly total: number;

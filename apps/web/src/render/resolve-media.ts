@@ -34,7 +34,7 @@ type SourceParams = Pick<
 >;
 
 /** The source time that a film clip shows; where the source ends, it stands still on its first or last frame. */
-export function getShownSourceTime(params: SourceParams, localTime: MediaTime): number {
+function getShownSourceTime(params: SourceParams, localTime: MediaTime): number {
   const { duration, reversed, freezeSourceTime, sourceDuration = 0 } = params;
   const time = freezeSourceTime ?? sourceTimeAt(params, reversed ? duration - localTime : localTime);
   const last = sourceDuration > 0 ? sourceDuration - 1 : Number.POSITIVE_INFINITY;

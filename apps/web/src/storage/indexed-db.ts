@@ -1,4 +1,4 @@
-export interface StoreAddress {
+interface StoreAddress {
   dbName: string;
   storeName: string;
   version?: number;

@@ -21,7 +21,7 @@ interface OpenFilm {
   readonly videoTrack: InputVideoTrack;
 }
 
-export interface FrameRequest {
+interface FrameRequest {
   readonly mediaId: string;
   readonly file: File;
   /** Seconds of the source. */

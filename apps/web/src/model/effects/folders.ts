@@ -1,4 +1,4 @@
-export type EffectFolder = 'color' | 'style' | 'distort' | 'time' | 'other';
+type EffectFolder = 'color' | 'style' | 'distort' | 'time' | 'other';
 
 /** The mosaic is a switch of the clip itself, listed among the effects. */
 export const MOSAIC_EFFECT_TYPE = 'mosaic';

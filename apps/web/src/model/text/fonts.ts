@@ -16,7 +16,7 @@ export const SYSTEM_FONTS: ReadonlySet<string> = new Set([
   'serif',
 ]);
 
-export interface RecommendedFont {
+interface RecommendedFont {
   readonly family: string;
   /** Shown beside the family. */
   readonly note: string;

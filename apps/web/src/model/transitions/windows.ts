@@ -123,7 +123,7 @@ export function resolveTrackTransitions(input: {
 }
 
 /** The span over which a clip is drawn or heard. Trims are negative where the media runs out. */
-export interface NodeWindow {
+interface NodeWindow {
   readonly timeOffset: MediaTime;
   readonly duration: MediaTime;
   readonly trimStart: MediaTime;
