@@ -59,6 +59,28 @@ test('a film that did not reach the media keeps the dialog open and says so', as
   expect(page.getByText('내보냈어요').elements()).toHaveLength(0);
 });
 
+test('a film that did not reach the library is sent again without being made anew', async () => {
+  const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
+  const gate = makeGate();
+  const send = vi.spyOn(window, 'fetch').mockImplementationOnce(async () => {
+    await gate.opened;
+    return Response.json({ detail: '서버에 연결하지 못했습니다' }, { status: 502 });
+  });
+  send.mockImplementation(async () => Response.json({}));
+  await box(/편집기 미디어/).click();
+  await box(/라이브러리/).click();
+  await start.click();
+  await expect.element(page.getByText('TAVO 라이브러리에 저장 중…')).toBeVisible();
+  await expect.element(start).toBeDisabled();
+  gate.open();
+  await expect.element(page.getByText('서버에 연결하지 못했습니다')).toBeVisible();
+  await expect.element(start).toBeEnabled();
+  await dialog.getByRole('button', { name: '닫기' }).last().click();
+  await page.getByRole('button', { name: '다시 시도' }).click();
+  await expect.element(page.getByText(/라이브러리에 저장했어요/)).toBeVisible();
+  expect(exportProject).toHaveBeenCalledOnce();
+});
+
 test('without a place to go nothing is exported', async () => {
   const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject');
   await box(/파일로/).click();

@@ -47,6 +47,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
   const result = useEditor((one) => one.project.getExportState().result);
   const [settings, setSettings] = useState(() => makeExportSettings(project?.metadata.name ?? ''));
   const [covers] = useState(() => new CoverController(editor));
+  const [isUnderWay, setUnderWay] = useState(false);
   const isShown = useRef(true);
 
   useEffect(() => void covers.drawPlayhead(), [covers]);
@@ -68,7 +69,9 @@ function ExportForm({ onClose }: { onClose: () => void }) {
   });
   const start = async () => {
     const cover = covers.getCover().picture;
+    setUnderWay(true); // also while the finished film is sent on its way
     const outcome = await runExport({ editor, project, settings, cover });
+    setUnderWay(false);
     // The dialog may be closed by now, and another one may be open.
     if (!isShown.current || outcome === 'failed' || outcome === 'refused') return;
     editor.project.clearExportState();
@@ -112,7 +115,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
             <Button variant="outline" onClick={onClose}>
               닫기
             </Button>
-            <Button disabled={duration <= 0} onClick={start}>
+            <Button disabled={duration <= 0 || isUnderWay} onClick={start}>
               내보내기
             </Button>
           </div>

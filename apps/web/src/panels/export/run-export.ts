@@ -56,14 +56,22 @@ async function addToMedia({ editor, projectId, buffer, mimeType, filename, cover
   return false;
 }
 
-async function saveToLibrary({ buffer, mimeType, stem, cover }: Film): Promise<boolean> {
+/** Time to find the network again: making the film anew can take much longer. */
+const RETRY_MS = 60_000;
+
+async function saveToLibrary(film: Film): Promise<boolean> {
+  const { buffer, mimeType, stem, cover } = film;
   const id = toast.loading('TAVO 라이브러리에 저장 중…');
   try {
     await saveToTavoLibrary({ buffer, mimeType, name: stem, ...(cover && { thumbnailDataUrl: cover }) });
     toast.success('라이브러리에 저장했어요 — Studio 에서 확인하세요.', { id });
     return true;
   } catch (error) {
-    toast.error((error instanceof Error && error.message) || '저장에 실패했어요.', { id });
+    toast.error((error instanceof Error && error.message) || '저장에 실패했어요.', {
+      id,
+      duration: RETRY_MS,
+      action: { label: '다시 시도', onClick: () => void saveToLibrary(film) },
+    });
     return false;
   }
 }
