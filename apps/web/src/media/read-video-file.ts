@@ -63,7 +63,7 @@ async function isSteady(track: InputVideoTrack, fps: number): Promise<boolean> {
   times.sort((a, b) => a - b);
   const gaps = times.slice(1).map((time, index) => time - (times[index] as number));
   const middle = gaps.sort((a, b) => a - b)[gaps.length >> 1];
-  return middle === undefined || Math.abs(middle * fps - 1) < 0.25;
+  return middle === undefined || Math.abs(middle * fps - 1) < 0.15;
 }
 
 async function drawThumbnail(track: InputVideoTrack): Promise<string | null> {
