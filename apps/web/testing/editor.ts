@@ -75,6 +75,7 @@ export function makeTestStorage() {
     },
     saveMediaAsset,
     recallMediaAsset: saveMediaAsset,
+    loadMediaAsset: async ({ projectId, id }) => mediaOf(projectId).get(id) ?? null,
     loadAllMediaAssets: async ({ projectId }) => [...mediaOf(projectId).values()],
     deleteMediaAsset,
     forgetMediaAsset: deleteMediaAsset,

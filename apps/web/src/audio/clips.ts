@@ -14,8 +14,8 @@ import { openSound, type SoundSource, soundOfBuffer } from './sound-source.ts';
 export interface AudioClip {
   readonly timelineElement: AudioElement | VideoElement;
   readonly id: string;
-  /** Clips with the same key play the same source. */
-  readonly sourceKey: string;
+  /** Clips with the same one play the same source. */
+  readonly sourceKey: unknown;
   /** Null when the source holds no sound; fails when it can't be read. */
   readonly open: () => Promise<SoundSource | null>;
   readonly startTime: number;
@@ -81,7 +81,7 @@ function sourceOf(
     if (!asset) throw new Error('The media file is missing');
     return openSound(asset.file);
   };
-  return { sourceKey: element.mediaId, open };
+  return { sourceKey: asset?.file ?? element.mediaId, open };
 }
 
 function buildClip(element: AudioElement | VideoElement, trackMuted: boolean, source: Source): AudioClip {

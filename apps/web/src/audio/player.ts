@@ -35,7 +35,7 @@ const wait = (seconds: number) => new Promise((resolve) => setTimeout(resolve, s
  *     clips → their voices → master gain (the player's volume) → mastering → loudspeakers
  */
 export class TimelinePlayer {
-  readonly #sources = new Map<string, Promise<SoundSource | null>>();
+  readonly #sources = new Map<unknown, Promise<SoundSource | null>>();
   readonly #reversed = new WeakMap<AudioClip, Promise<AudioBuffer | null>>();
   #output: { context: AudioContext; master: GainNode } | null = null;
   #volume: number;
@@ -85,7 +85,7 @@ export class TimelinePlayer {
     this.#output = null;
   }
 
-  #closeSources(isUnused: (key: string) => boolean): void {
+  #closeSources(isUnused: (key: unknown) => boolean): void {
     for (const [key, source] of this.#sources) {
       if (!isUnused(key)) continue;
       this.#sources.delete(key);

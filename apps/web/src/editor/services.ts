@@ -15,6 +15,7 @@ export interface EditorServices {
     | 'loadAllProjectsMetadata'
     | 'deleteProject'
     | 'saveMediaAsset'
+    | 'loadMediaAsset'
     | 'loadAllMediaAssets'
     | 'deleteMediaAsset'
     | 'deleteProjectMedia'

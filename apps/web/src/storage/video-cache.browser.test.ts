@@ -85,6 +85,13 @@ describe('the frame cache', () => {
     expect(await Promise.all(clips.map(frameOf))).toEqual(numbers);
   });
 
+  it('moves on to the copy of a film that takes the place of the imported file', async () => {
+    const copy = new File([film], 'copy');
+    expect(await readerOf(film)(1)).toBe(25);
+    expect(await readerOf(copy)(2)).toBe(50);
+    expect(cache.getStats().totalSinks).toBe(1);
+  });
+
   it('says why a file shows nothing, each time it is asked', async () => {
     const file = await soundFile(toneBuffer({ frequencies: [440] }));
     const read = readerOf(file);

@@ -21,6 +21,13 @@ interface OpenFilm {
   readonly videoTrack: InputVideoTrack;
 }
 
+interface Film {
+  readonly file: File;
+  readonly opened: Promise<OpenFilm>;
+  /** By reader. */
+  readonly lanes: Map<string, FrameLane>;
+}
+
 interface FrameRequest {
   readonly mediaId: string;
   readonly file: File;
@@ -36,9 +43,7 @@ interface FrameRequest {
  * A frame may be drawn until its reader has the next but one: by then the decoder has taken it back.
  */
 export class VideoCache {
-  readonly #films = new Map<string, Promise<OpenFilm>>();
-  /** Film → reader → its decoder. */
-  readonly #lanes = new Map<string, Map<string, FrameLane>>();
+  readonly #films = new Map<string, Film>();
   #lastSweep = 0;
 
   /** Fails when the film can't be opened; null when this one frame can't be decoded. */
@@ -48,11 +53,12 @@ export class VideoCache {
     time,
     requesterId = '',
   }: FrameRequest): Promise<DecodedVideoFrame | null> {
-    const opening = this.#open(mediaId, file);
-    const film = await opening;
+    const film = this.#open(mediaId, file);
+    const { videoTrack } = await film.opened;
     // Removed while it was opening.
-    if (this.#films.get(mediaId) !== opening) return null;
-    const lane = this.#lane(mediaId, requesterId, film);
+    if (this.#films.get(mediaId) !== film) return null;
+    const lane = film.lanes.get(requesterId) ?? new FrameLane(new VideoSampleSink(videoTrack));
+    film.lanes.set(requesterId, lane);
     if (!lane.isDecoding) this.#makeRoom();
     lane.lastUsed = Date.now();
     this.#sweep(lane.lastUsed);
@@ -61,17 +67,16 @@ export class VideoCache {
 
   /** For readers who know that they are done; the others are found idle after a while. */
   closeReader({ mediaId, requesterId }: { mediaId: string; requesterId: string }): void {
-    const readers = this.#lanes.get(mediaId);
-    readers?.get(requesterId)?.close();
-    readers?.delete(requesterId);
+    const lanes = this.#films.get(mediaId)?.lanes;
+    lanes?.get(requesterId)?.close();
+    lanes?.delete(requesterId);
   }
 
   clearVideo({ mediaId }: { mediaId: string }): void {
-    for (const lane of this.#lanes.get(mediaId)?.values() ?? []) lane.close();
-    this.#lanes.delete(mediaId);
     const film = this.#films.get(mediaId);
     this.#films.delete(mediaId);
-    film?.then(({ input }) => input.dispose()).catch(() => {});
+    for (const lane of film?.lanes.values() ?? []) lane.close();
+    film?.opened.then(({ input }) => input.dispose()).catch(() => {});
   }
 
   clearAll(): void {
@@ -88,27 +93,21 @@ export class VideoCache {
   }
 
   /** All who ask while a film is opening share the one attempt; a failed one is forgotten, so the next asks anew. */
-  #open(mediaId: string, file: File): Promise<OpenFilm> {
+  #open(mediaId: string, file: File): Film {
     const known = this.#films.get(mediaId);
-    if (known) return known;
-    const opening = openFilm(file);
-    this.#films.set(mediaId, opening);
-    opening.catch(() => {
-      if (this.#films.get(mediaId) === opening) this.#films.delete(mediaId);
+    if (known?.file === file) return known;
+    // A film that was just imported moves from its own place to the stored copy.
+    this.clearVideo({ mediaId });
+    const film: Film = { file, opened: openFilm(file), lanes: new Map() };
+    this.#films.set(mediaId, film);
+    film.opened.catch(() => {
+      if (this.#films.get(mediaId) === film) this.#films.delete(mediaId);
     });
-    return opening;
-  }
-
-  #lane(mediaId: string, requesterId: string, { videoTrack }: OpenFilm): FrameLane {
-    const readers = this.#lanes.get(mediaId) ?? new Map<string, FrameLane>();
-    this.#lanes.set(mediaId, readers);
-    const lane = readers.get(requesterId) ?? new FrameLane(new VideoSampleSink(videoTrack));
-    readers.set(requesterId, lane);
-    return lane;
+    return film;
   }
 
   #allLanes(): FrameLane[] {
-    return [...this.#lanes.values()].flatMap((readers) => [...readers.values()]);
+    return [...this.#films.values()].flatMap(({ lanes }) => [...lanes.values()]);
   }
 
   #makeRoom(): void {
@@ -121,12 +120,12 @@ export class VideoCache {
   #sweep(now: number): void {
     if (now - this.#lastSweep < SWEEP_EVERY_MS) return;
     this.#lastSweep = now;
-    for (const readers of this.#lanes.values()) {
-      for (const [requesterId, lane] of readers) {
+    for (const { lanes } of this.#films.values()) {
+      for (const [requesterId, lane] of lanes) {
         const idleMs = requesterId ? NAMED_IDLE_MS : UNNAMED_IDLE_MS;
         if (lane.isAwaited || now - lane.lastUsed < idleMs) continue;
         lane.close();
-        readers.delete(requesterId);
+        lanes.delete(requesterId);
       }
     }
   }

@@ -19,6 +19,26 @@ describe('adding media', () => {
     expect(editor.project.getActive().settings).toMatchObject(at60);
   });
 
+  it('reads the stored copy from then on, also after undo and redo', async () => {
+    const { editor, stored } = await editorWith();
+    const { media, command, project } = editor;
+    const copy = new File(['copy'], 'id');
+    vi.spyOn(stored.storage, 'loadMediaAsset').mockImplementation(async ({ projectId, id }) => {
+      const found = stored.media.get(projectId)?.get(id);
+      return found ? { ...found, file: copy, url: 'blob:copy' } : null;
+    });
+    const listed = () =>
+      media.getAssets().map(({ name, file, url }) => ({ name, isCopy: file === copy, url }));
+    const projectId = project.getActive().metadata.id;
+    command.execute({ command: new AddMediaAssetCommand({ projectId, asset: asset({ name: 'film' }) }) });
+    const expected = [{ name: 'film', isCopy: true, url: 'blob:copy' }];
+    await vi.waitFor(() => expect(listed()).toEqual(expected));
+    command.undo();
+    expect(listed()).toEqual([]);
+    command.redo();
+    await vi.waitFor(() => expect(listed()).toEqual(expected));
+  });
+
   it.each([
     ['for lack of space', full, 1],
     ['for another reason', new Error('broken'), 0],

@@ -86,6 +86,7 @@ export class MediaManager extends Observable {
     const { storage, showError } = this.#services;
     try {
       await storage.saveMediaAsset({ projectId, mediaAsset: asset });
+      this.#takeStoredCopy({ projectId, id: asset.id });
       return true;
     } catch (error) {
       if (this.#isOpen(projectId)) this.#withdraw(asset);
@@ -101,8 +102,9 @@ export class MediaManager extends Observable {
     const { videoCache, waveformCache } = this.#services;
     videoCache.clearVideo({ mediaId: asset.id });
     waveformCache.clearSource({ sourceKey: buildWaveformSourceKey({ kind: 'media', id: asset.id }) });
-    this.#removedUrls.push(asset.url);
-    this.setAssets({ assets: this.#assets.filter(({ id }) => id !== asset.id) });
+    const listed = this.#assets.find(({ id }) => id === asset.id) ?? asset;
+    this.#removedUrls.push(listed.url);
+    this.setAssets({ assets: this.#assets.filter((one) => one !== listed) });
     this.#services.storage
       .forgetMediaAsset({ projectId, id: asset.id })
       .catch((error) => this.#services.showError({ title: '미디어를 지우지 못했어요', error }));
@@ -114,7 +116,22 @@ export class MediaManager extends Observable {
     this.setAssets({ assets: this.#assets.toSpliced(index, 0, asset) });
     this.#services.storage
       .recallMediaAsset({ projectId, mediaAsset: asset })
+      .then(() => this.#takeStoredCopy({ projectId, id: asset.id }))
       .catch((error) => this.#services.showError({ title: '미디어를 저장하지 못했어요', error }));
+  }
+
+  /** The imported file itself may lie on a stick that is pulled out, or be moved or changed while the project is open. */
+  async #takeStoredCopy({ projectId, id }: { projectId: string; id: string }): Promise<void> {
+    const stored = await this.#services.storage.loadMediaAsset({ projectId, id }).catch(() => null);
+    if (!stored) return;
+    const { file, url } = stored;
+    const imported = this.#isOpen(projectId) && this.#assets.find((asset) => asset.id === id);
+    // Pictures that are on the screen may still need the old address.
+    this.#removedUrls.push(imported ? imported.url : url);
+    if (!imported) return;
+    this.setAssets({
+      assets: this.#assets.map((asset) => (asset === imported ? { ...asset, file, url } : asset)),
+    });
   }
 
   #withdraw({ id: assetId }: MediaAsset): void {
