@@ -66,7 +66,7 @@ describe('the frame cache', () => {
 
   it('lets decoders rest that a dragged playhead has left, and the frames of both are right', async () => {
     const frameOf = async (clip: number) => {
-      const time = (clip * 10) / FPS;
+      const time = (clip * 5) / FPS;
       const frame = await cache.getFrameAt({
         mediaId: 'film',
         file: film,
@@ -75,13 +75,13 @@ describe('the frame cache', () => {
       });
       return frame?.videoFrame && readNumber(frame.videoFrame);
     };
-    const clips = Array.from({ length: 12 }, (_, clip) => clip);
-    const numbers = clips.map((clip) => clip * 10);
+    const clips = Array.from({ length: 20 }, (_, clip) => clip);
+    const numbers = clips.map((clip) => clip * 5);
     expect(await Promise.all(clips.map(frameOf))).toEqual(numbers);
-    expect(cache.getStats().activeSinks).toBe(12);
+    expect(cache.getStats().activeSinks).toBe(20);
     await new Promise((resolve) => setTimeout(resolve, 600));
-    expect(await frameOf(12)).toBe(120);
-    expect(cache.getStats().activeSinks).toBe(8);
+    expect(await frameOf(20)).toBe(100);
+    expect(cache.getStats().activeSinks).toBe(16);
     expect(await Promise.all(clips.map(frameOf))).toEqual(numbers);
   });
 

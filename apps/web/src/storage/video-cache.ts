@@ -11,9 +11,9 @@ const NAMED_IDLE_MS = 8000;
 const UNNAMED_IDLE_MS = 16000;
 /**
  * A decoder of a film in full HD takes some 40 MB, and a playhead that is dragged over a film in hundreds of pieces starts
- * one for each. So of many, those that were left a moment ago rest.
+ * one for each. So those that were left a moment ago rest, but for as many as a frame may show at once.
  */
-const MANY_DECODERS = 8;
+const MANY_DECODERS = 16;
 const LEFT_MS = 500;
 
 interface OpenFilm {
