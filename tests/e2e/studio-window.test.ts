@@ -117,3 +117,17 @@ test("only the tool in the host's frame can open another one, and only the edito
   await say(editor, { type: 'tavo:pick' });
   await picker.waitFor();
 });
+
+test('an edit made right before another tool is chosen is kept', async () => {
+  const page = await visit('/editor/projects');
+  await signUp(page);
+  await page.goto('/studio/edit');
+  const editor = page.frameLocator('iframe').frameLocator('iframe');
+  await editor.getByRole('button', { name: '새 프로젝트' }).first().click();
+  await editor.getByRole('button', { name: '텍스트', exact: true }).first().click();
+  await editor.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByRole('link', { name: '편집기' }).click();
+  await editor.locator('main a').first().click();
+  await editor.getByRole('region', { name: 'Timeline' }).getByText('기본 텍스트').waitFor();
+});

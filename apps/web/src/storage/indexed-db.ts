@@ -4,6 +4,12 @@ interface StoreAddress {
   version?: number;
 }
 
+export interface LastWriter<Value> {
+  /** Stores a value of up to 1 MB although the page that calls it is going away. */
+  set(input: { key: string; value: Value }): void;
+  close(): void;
+}
+
 /** One object store of one database. Each operation has a connection of its own, closed when it ends. */
 export class IndexedDBAdapter<Value extends object = Record<string, unknown>> {
   readonly #address: Required<StoreAddress>;
@@ -34,6 +40,21 @@ export class IndexedDBAdapter<Value extends object = Record<string, unknown>> {
 
   async clear(): Promise<void> {
     await this.#run('readwrite', (store) => store.clear());
+  }
+
+  /** A connection that stands ready, for pages that can be taken away. */
+  async openLastWriter(): Promise<LastWriter<Value>> {
+    const { storeName } = this.#address;
+    const database = await openDatabase(this.#address);
+    database.onversionchange = () => database.close();
+    return {
+      set({ key, value }) {
+        const transaction = database.transaction(storeName, 'readwrite');
+        transaction.objectStore(storeName).put({ id: key, ...value });
+        transaction.commit(); // left to itself, it would be given up together with the page
+      },
+      close: () => database.close(),
+    };
   }
 
   async #run<Result>(

@@ -30,6 +30,7 @@ import {
   loadAllProjects,
   loadAllProjectsMetadata,
   loadProject,
+  openLastSave,
   saveProject,
   stripAudioBuffers,
 } from './stored-projects.ts';
@@ -53,6 +54,7 @@ const getProjectStorageInfo = async ({ projectId }: { projectId: string }) => ({
 export const storageService = {
   ensureMigrations,
   saveProject,
+  openLastSave,
   loadProject,
   loadAllProjects,
   loadAllProjectsMetadata,

@@ -62,11 +62,11 @@ const withTextDates = <Dated extends { createdAt: Date; updatedAt: Date }>(dated
   updatedAt: dated.updatedAt.toISOString(),
 });
 
-export async function saveProject({ project }: { project: Project }): Promise<void> {
+function toStored(project: Project): StoredProject {
   const { metadata, scenes, currentSceneId, settings, version, timelineViewState } = project;
   const { id, name, thumbnail, createdAt, updatedAt } = metadata;
   const duration = metadata.duration ?? getProjectDurationFromScenes({ scenes });
-  const value: StoredProject = {
+  return {
     id,
     metadata: withTextDates({ id, name, thumbnail, duration, createdAt, updatedAt }),
     scenes: scenes.map(({ id, name, isMain, tracks, bookmarks, createdAt, updatedAt }) =>
@@ -85,7 +85,20 @@ export async function saveProject({ project }: { project: Project }): Promise<vo
     version,
     timelineViewState,
   };
-  await adapter.set({ key: id, value: { ...value } });
+}
+
+export async function saveProject({ project }: { project: Project }): Promise<void> {
+  await adapter.set({ key: project.metadata.id, value: { ...toStored(project) } });
+}
+
+/** Gives what stores a project at once while its page is taken away, and what closes that way again. */
+export async function openLastSave() {
+  const writer = await adapter.openLastWriter();
+  return {
+    save: ({ project }: { project: Project }) =>
+      writer.set({ key: project.metadata.id, value: { ...toStored(project) } }),
+    close: writer.close,
+  };
 }
 
 /** Some scenes of old projects have no dates. */

@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { listenForShortcuts } from '../../actions/key-listener.ts';
+import { saveWhenTakenAway } from '../../editor/last-save.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { isTyping } from '../../lib/dom.ts';
 import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
@@ -8,7 +9,7 @@ import { useEditorSelectionScope } from './use-editor-selection-scope.ts';
 
 /** What works in the background while a project is open. */
 export function ProjectBindings() {
-  const { command, clipboard, save } = useEditor();
+  const { command, clipboard, project, save } = useEditor();
   const isRippleEnabled = useTimelineStore((state) => state.rippleEditingEnabled);
 
   useEffect(() => {
@@ -32,6 +33,8 @@ export function ProjectBindings() {
     document.addEventListener('visibilitychange', store, controller);
     return () => controller.abort();
   }, [save]);
+
+  useEffect(() => saveWhenTakenAway({ project, save }), [project, save]);
 
   useEditorActions();
   useEditorSelectionScope();
