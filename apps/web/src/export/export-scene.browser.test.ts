@@ -1,5 +1,5 @@
 import { ALL_FORMATS, BlobSource, Input, VideoSampleSink } from 'mediabunny';
-import { beforeAll, describe, expect, it } from 'vitest';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { filmFile, readNumber, toneBuffer } from '../../testing/media.ts';
 import { clip, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
 import { openSound } from '../audio/sound-source.ts';
@@ -151,6 +151,19 @@ describe('a film made of a scene', () => {
     });
     expect(result).toEqual({ success: false, cancelled: true });
     expect(renderQueue.isBusy).toBe(false);
+  });
+
+  it('says so when the film does not fit into memory', async () => {
+    const resize = vi.spyOn(ArrayBuffer.prototype, 'resize').mockImplementation(() => {
+      throw new RangeError('Invalid length');
+    });
+    const exporting = exportTracks({
+      tracks: wholeFilm,
+      duration: 3 * SECOND,
+      options: { includeAudio: true, audioBitrate: 500_000 },
+    });
+    await expect(exporting).rejects.toThrow('영상이 너무 커요');
+    resize.mockRestore();
   });
 
   it('names a clip that it can not draw, and the sounds that it could not read', async () => {

@@ -79,7 +79,9 @@ export class SceneExporter {
       return output.target.buffer as ArrayBuffer;
     } catch (error) {
       await output.cancel();
-      throw error;
+      throw isOutOfMemory(error)
+        ? new Error('영상이 너무 커요. 화질을 낮추거나 나누어 내보내 주세요.', { cause: error })
+        : error;
     }
   }
 
@@ -130,6 +132,10 @@ export class SceneExporter {
     return new SoundTrack(source, buffer);
   }
 }
+
+/** The finished film is kept in memory, where 4 GB is the most. */
+const isOutOfMemory = (error: unknown) =>
+  error instanceof RangeError || (error instanceof Error && error.message.startsWith('ArrayBuffer exceeded'));
 
 /** Whole frames only, but never none. */
 const countFrames = (duration: MediaTime, { numerator, denominator }: FrameRate): number =>
