@@ -55,3 +55,23 @@ test('nobody is shown as signed out whom the service still knows', async () => {
   await signOut.click();
   await expect.element(page.getByRole('textbox', { name: '아이디' })).toHaveFocus();
 });
+
+test('an export in the editor is given up only when the user says so', async () => {
+  open('/studio/edit');
+  const exported = Promise.withResolvers<void>();
+  void navigator.locks.request('tavo-export', () => exported.promise);
+  const editor = page.getByRole('link', { name: '편집기' });
+  const dialog = page.getByRole('dialog', { name: '확인' });
+  for (const way of [
+    page.getByRole('link', { name: '메시지' }),
+    page.getByRole('button', { name: '로그아웃' }),
+  ]) {
+    await way.click();
+    await expect.element(dialog).toHaveTextContent('영상을 내보내는 중이에요.');
+    await dialog.getByRole('button', { name: '계속 내보내기' }).click();
+    await expect.element(editor).toHaveAttribute('aria-current', 'page');
+  }
+  exported.resolve();
+  await page.getByRole('link', { name: '메시지' }).click();
+  await expect.element(editor).not.toHaveAttribute('aria-current');
+});

@@ -1,9 +1,14 @@
 import { useEffect } from 'react';
-import { Redirect, Route, Switch } from 'wouter';
+import { type AroundNavHandler, Redirect, Route, Router, Switch } from 'wouter';
 import { applyTheme, savedTheme } from '../../lib/appearance.ts';
+import { mayLeaveTool } from '../../lib/leaving.ts';
 import { SignedIn } from '../../lib/signed-in.tsx';
 import { ToolPage } from './tool-page.tsx';
 import { TopBar } from './top-bar.tsx';
+
+const askAndGo: AroundNavHandler = async (navigate, to, options) => {
+  if (await mayLeaveTool()) navigate(to, options);
+};
 
 /** The frame of every address under /studio: the bar above, one tool below. */
 export function StudioLayout() {
@@ -14,15 +19,17 @@ export function StudioLayout() {
   return (
     <SignedIn>
       {(user, setUser) => (
-        <div className="flex h-full flex-col">
-          <TopBar key={user.user_id} user={user} setUser={setUser} />
-          <Switch>
-            <Route path="/studio/:tool">{({ tool }) => <ToolPage id={tool} />}</Route>
-            <Route>
-              <Redirect to="/studio/image" replace />
-            </Route>
-          </Switch>
-        </div>
+        <Router aroundNav={askAndGo}>
+          <div className="flex h-full flex-col">
+            <TopBar key={user.user_id} user={user} setUser={setUser} />
+            <Switch>
+              <Route path="/studio/:tool">{({ tool }) => <ToolPage id={tool} />}</Route>
+              <Route>
+                <Redirect to="/studio/image" replace />
+              </Route>
+            </Switch>
+          </div>
+        </Router>
       )}
     </SignedIn>
   );

@@ -2,12 +2,14 @@ import { useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import { messageOf, ServiceError, studioApi, type User } from '../../lib/api/index.ts';
 import { sayDialog } from '../../lib/dialogs.ts';
+import { mayLeaveTool } from '../../lib/leaving.ts';
 import { STUDIO_TOOLS } from '../../lib/tools.ts';
 import { useCredits } from './credits.ts';
 import { ProfilePanel } from './profile-panel.tsx';
 
 /** Signed out is what the service says, not what we hope: only then does the host forget the user. */
 async function signOut(onSignedOut: () => void): Promise<void> {
+  if (!(await mayLeaveTool())) return;
   try {
     await studioApi.logout();
   } catch (error) {

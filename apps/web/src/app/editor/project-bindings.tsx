@@ -22,7 +22,7 @@ export function ProjectBindings() {
     const ask = (event: BeforeUnloadEvent) => {
       // What is being typed becomes an edit when its field is left.
       if (isTyping()) (document.activeElement as HTMLElement).blur();
-      if (save.getIsDirty()) event.preventDefault();
+      if (save.getIsDirty() || project.getExportState().isExporting) event.preventDefault();
     };
     // A window out of sight may be closed without a question.
     const store = () => {
@@ -32,7 +32,7 @@ export function ProjectBindings() {
     window.addEventListener('beforeunload', ask, controller);
     document.addEventListener('visibilitychange', store, controller);
     return () => controller.abort();
-  }, [save]);
+  }, [project, save]);
 
   useEffect(() => saveWhenTakenAway({ project, save }), [project, save]);
 

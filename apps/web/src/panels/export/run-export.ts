@@ -76,13 +76,21 @@ async function saveToLibrary(film: Film): Promise<boolean> {
   }
 }
 
+interface ExportInput {
+  readonly editor: Pick<Editor, 'project' | 'media' | 'playback'>;
+  readonly project: Project;
+  readonly settings: ExportSettings;
+  readonly cover: string | null;
+}
+
+type Outcome = 'delivered' | 'incomplete' | 'failed' | 'cancelled' | 'refused';
+
 /** Exports the open project and delivers the film; says whether all of it succeeded. */
-export async function runExport(input: {
-  editor: Pick<Editor, 'project' | 'media' | 'playback'>;
-  project: Project;
-  settings: ExportSettings;
-  cover: string | null;
-}): Promise<'delivered' | 'incomplete' | 'failed' | 'cancelled' | 'refused'> {
+export const runExport = (input: ExportInput): Promise<Outcome> =>
+  // By this lock the Studio knows to ask before it takes the editor away.
+  navigator.locks.request('tavo-export', { mode: 'shared' }, () => exportAndDeliver(input));
+
+async function exportAndDeliver(input: ExportInput): Promise<Outcome> {
   const { editor, project, settings, cover } = input;
   const chosen = DESTINATIONS.filter(({ setting }) => settings[setting]);
   if (chosen.length === 0) {
