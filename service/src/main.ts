@@ -6,6 +6,5 @@ const { origin } = await startService({
   pagesFolder: process.env.TAVO_SERVICE_PAGES ?? 'frontend/out',
   publicOrigin: process.env.TAVO_PUBLIC_ORIGIN ?? 'http://127.0.0.1:42117',
   signupCode: process.env.TAVO_SIGNUP_CODE,
-  googleClientId: process.env.TAVO_GOOGLE_CLIENT_ID,
 });
 console.log(`Service: ${origin}`);

@@ -8,5 +8,4 @@ export interface ServiceSettings {
   readonly publicOrigin: string;
   /** With a code, people who know it can make accounts. */
   readonly signupCode?: string | undefined;
-  readonly googleClientId?: string | undefined;
 }

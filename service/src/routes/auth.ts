@@ -45,17 +45,12 @@ function signIn({ store, response }: Call, account: Account) {
   return publicUser(account);
 }
 
-const noGoogle = () => {
-  throw new Refusal(503, '이 서비스에서는 Google 로그인을 쓸 수 없어요.');
-};
-
 export const authRoutes: Routes = {
   'GET /api/auth/me': ({ store, request }) => publicUser(accountOf(store, request)),
   'GET /api/auth/needs-bootstrap': ({ store }) => ({ needs_bootstrap: store.data.accounts.length === 0 }),
   'GET /api/auth/signup-open': ({ settings }) => ({ open: Boolean(settings.signupCode) }),
-  'GET /api/auth/google-client-id': ({ settings }) => ({ client_id: settings.googleClientId ?? '' }),
-  'POST /api/auth/google': noGoogle,
-  'POST /api/auth/google-signup': noGoogle,
+  // Without a client there is no button, and nobody calls the other Google routes.
+  'GET /api/auth/google-client-id': () => ({ client_id: '' }),
 
   'POST /api/auth/bootstrap': async (call) =>
     signIn(call, await addAccount(call.store, await readJson(call.request), 'admin')),
