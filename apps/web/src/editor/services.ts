@@ -30,8 +30,8 @@ export interface EditorServices {
   readonly clock: DisplayClock;
   readonly loadFonts: typeof loadFonts;
   readonly renderThumbnail: typeof renderTimelineThumbnail;
-  /** Tells the user that something failed, and why. */
-  readonly showError: (notice: { title: string; error?: unknown }) => void;
+  /** Tells the user that something failed, and why; a trouble that lasts is shown until it is over. */
+  readonly showError: (notice: { title: string; error?: unknown; until?: AbortSignal }) => void;
 }
 
 /** The failing operation's own words, except where the browser's would mean nothing to the user. */
@@ -47,5 +47,9 @@ export const browserServices: EditorServices = {
   clock: displayClock,
   loadFonts,
   renderThumbnail: renderTimelineThumbnail,
-  showError: ({ title, error }) => toast.error(title, { description: describe(error) }),
+  showError: ({ title, error, until }) => {
+    const description = describe(error);
+    const id = toast.error(title, { description, ...(until && { duration: Number.POSITIVE_INFINITY }) });
+    until?.addEventListener('abort', () => toast.dismiss(id));
+  },
 };

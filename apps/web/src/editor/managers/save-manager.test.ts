@@ -68,18 +68,19 @@ it('writes a change made during a save with one further save', async () => {
   expect(writes()).toBe(2);
 });
 
-it('keeps trying while storage refuses, and tells the user once', async () => {
+it('keeps trying while storage refuses, and tells the user once, until it works again', async () => {
   const { editor, stored, notices, writes } = await openProject();
   stored.isFull = true;
   await editor.scenes.toggleBookmark({ time: 0 });
   await vi.advanceTimersByTimeAsync(20_000);
   expect(editor.save.getIsDirty()).toBe(true);
-  expect(notices).toMatchObject([{ title: '프로젝트를 저장하지 못했어요' }]);
+  expect(notices).toMatchObject([{ title: '프로젝트를 저장하지 못했어요', until: { aborted: false } }]);
   expect(await editor.project.prepareExit()).toBe(false);
   stored.isFull = false;
   await vi.advanceTimersByTimeAsync(30_000);
   expect(writes()).toBe(1);
   expect(editor.save.getIsDirty()).toBe(false);
+  expect(notices).toMatchObject([{ until: { aborted: true } }]);
 });
 
 it('does not wait long for a picture of the timeline', async () => {

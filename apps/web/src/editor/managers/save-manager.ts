@@ -23,6 +23,8 @@ export class SaveManager {
   #isPaused = false;
   /** Failed saves in a row. */
   #failures = 0;
+  /** Ended when the project is stored again, or closed. */
+  #trouble = new AbortController();
 
   constructor(input: {
     editor: SavedEditor;
@@ -80,7 +82,12 @@ export class SaveManager {
   forget(): void {
     this.#stopTimer();
     this.#isPending = false;
+    this.#recover();
+  }
+
+  #recover(): void {
     this.#failures = 0;
+    this.#trouble.abort();
   }
 
   #queue(): void {
@@ -107,10 +114,14 @@ export class SaveManager {
     const result = await this.#editor.project.saveCurrentProject();
     this.#saving = null;
     if (result.success) {
-      this.#failures = 0;
+      this.#recover();
     } else {
-      const { error } = result;
-      if (this.#failures === 0) this.#services.showError({ title: '프로젝트를 저장하지 못했어요', error });
+      if (this.#failures === 0) {
+        this.#trouble = new AbortController();
+        const { error } = result;
+        const until = this.#trouble.signal;
+        this.#services.showError({ title: '프로젝트를 저장하지 못했어요', error, until });
+      }
       this.#failures++;
       this.markDirty({ force: true });
     }
