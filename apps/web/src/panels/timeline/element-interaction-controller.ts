@@ -172,6 +172,7 @@ export class ElementInteractionController extends ClipGesture<TimelineInputs, St
       tracks,
       anchorStartTime: anchorStart,
       newTrackIds,
+      isRippling: editor.command.isRippleEnabled,
       dropTarget: computeDropTarget({
         tracks,
         getExtraHeight,
