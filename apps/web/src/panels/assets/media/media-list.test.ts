@@ -21,6 +21,12 @@ test.each([
   expect(sortAssets(listed, { key, order }).map(({ name }) => name)).toEqual(expected);
 });
 
+test('names in Hangul are in order, however a system writes them', () => {
+  const photos = ['하늘', '바다'.normalize('NFD'), '가을'].map((name) => make(name, 'image'));
+  const sorted = sortAssets(photos, { key: 'name', order: 'asc' });
+  expect(sorted.map(({ name }) => name.normalize())).toEqual(['가을', '바다', '하늘']);
+});
+
 test('equal assets keep their order both ways', () => {
   const twins = [make('1', 'image'), make('2', 'image')];
   expect(sortAssets(twins, { key: 'duration', order: 'desc' })).toEqual(twins);

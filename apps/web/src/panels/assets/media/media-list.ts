@@ -17,7 +17,8 @@ const MEDIA_TYPES = Object.keys(MEDIA_TYPE_LABELS) as MediaType[];
 export type MediaFilter = MediaType | 'all';
 
 const SORT_VALUES: Readonly<Record<MediaSortKey, (asset: MediaAsset) => string | number>> = {
-  name: ({ name }) => name.toLowerCase(),
+  // Some systems write Hangul letter by letter.
+  name: ({ name }) => name.normalize().toLowerCase(),
   type: ({ type }) => type,
   duration: ({ duration = 0 }) => duration,
   size: ({ file }) => file.size,
