@@ -59,7 +59,7 @@ test('nobody is shown as signed out whom the service still knows', async () => {
 test('an export in the editor is given up only when the user says so', async () => {
   open('/studio/edit');
   const exported = Promise.withResolvers<void>();
-  void navigator.locks.request('tavo-export', () => exported.promise);
+  void navigator.locks.request('tavo-unfinished', () => exported.promise);
   const editor = page.getByRole('link', { name: '편집기' });
   const dialog = page.getByRole('dialog', { name: '확인' });
   for (const way of [
@@ -67,8 +67,8 @@ test('an export in the editor is given up only when the user says so', async () 
     page.getByRole('button', { name: '로그아웃' }),
   ]) {
     await way.click();
-    await expect.element(dialog).toHaveTextContent('영상을 내보내는 중이에요.');
-    await dialog.getByRole('button', { name: '계속 내보내기' }).click();
+    await expect.element(dialog).toHaveTextContent('내보내는 중이거나');
+    await dialog.getByRole('button', { name: '머무르기' }).click();
     await expect.element(editor).toHaveAttribute('aria-current', 'page');
   }
   exported.resolve();

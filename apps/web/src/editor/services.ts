@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { waveformCache } from '../audio/waveform-cache.ts';
+import { holdPage } from '../lib/hold-page.ts';
 import { loadFonts } from '../model/text/fonts.ts';
 import { storageService } from '../storage/storage-service.ts';
 import { videoCache } from '../storage/video-cache.ts';
@@ -50,6 +51,8 @@ export const browserServices: EditorServices = {
   showError: ({ title, error, until }) => {
     const description = describe(error);
     const id = toast.error(title, { description, ...(until && { duration: Number.POSITIVE_INFINITY }) });
-    until?.addEventListener('abort', () => toast.dismiss(id));
+    if (!until) return;
+    const over = new Promise((resolve) => until.addEventListener('abort', resolve));
+    void holdPage(() => over).then(() => toast.dismiss(id));
   },
 };

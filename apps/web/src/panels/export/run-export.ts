@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { Editor } from '../../editor/editor.ts';
 import type { ExportFormat } from '../../export/types.ts';
 import { downloadBlob } from '../../lib/download.ts';
+import { holdPage } from '../../lib/hold-page.ts';
 import { processMediaAssets } from '../../media/process-media-assets.ts';
 import { saveToTavoLibrary } from '../../media/tavo-bridge.ts';
 import type { Project } from '../../model/project/types.ts';
@@ -86,9 +87,7 @@ interface ExportInput {
 type Outcome = 'delivered' | 'incomplete' | 'failed' | 'cancelled' | 'refused';
 
 /** Exports the open project and delivers the film; says whether all of it succeeded. */
-export const runExport = (input: ExportInput): Promise<Outcome> =>
-  // By this lock the Studio knows to ask before it takes the editor away.
-  navigator.locks.request('tavo-export', { mode: 'shared' }, () => exportAndDeliver(input));
+export const runExport = (input: ExportInput): Promise<Outcome> => holdPage(() => exportAndDeliver(input));
 
 async function exportAndDeliver(input: ExportInput): Promise<Outcome> {
   const { editor, project, settings, cover } = input;
