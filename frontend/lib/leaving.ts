@@ -1,11 +1,11 @@
 import { confirmDialog } from './dialogs.ts';
 
-/** Whether the tool in its frame may be taken away. The editor holds this lock while it exports a film or can't store a project. */
+/** Whether the tool in its frame may be taken away. The editor holds this lock during exports and imports, and while it can't store a project. */
 export async function mayLeaveTool(): Promise<boolean> {
   // Without an encrypted line, a browser offers no locks, and the editor can't run.
   const { held = [] } = (await navigator.locks?.query()) ?? {};
   if (!held.some(({ name }) => name === 'tavo-unfinished')) return true;
-  return confirmDialog('내보내는 중이거나 아직 저장하지 못한 작업이 있어요. 지금 나가면 사라져요.', {
+  return confirmDialog('아직 끝나지 않았거나 저장하지 못한 작업이 있어요. 지금 나가면 사라져요.', {
     okLabel: '나가기',
     cancelLabel: '머무르기',
   });

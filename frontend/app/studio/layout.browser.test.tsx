@@ -56,10 +56,10 @@ test('nobody is shown as signed out whom the service still knows', async () => {
   await expect.element(page.getByRole('textbox', { name: '아이디' })).toHaveFocus();
 });
 
-test('an export in the editor is given up only when the user says so', async () => {
+test('unfinished work in the editor is given up only when the user says so', async () => {
   open('/studio/edit');
-  const exported = Promise.withResolvers<void>();
-  void navigator.locks.request('tavo-unfinished', () => exported.promise);
+  const finished = Promise.withResolvers<void>();
+  void navigator.locks.request('tavo-unfinished', () => finished.promise);
   const editor = page.getByRole('link', { name: '편집기' });
   const dialog = page.getByRole('dialog', { name: '확인' });
   for (const way of [
@@ -67,11 +67,11 @@ test('an export in the editor is given up only when the user says so', async () 
     page.getByRole('button', { name: '로그아웃' }),
   ]) {
     await way.click();
-    await expect.element(dialog).toHaveTextContent('내보내는 중이거나');
+    await expect.element(dialog).toHaveTextContent('아직 끝나지 않았거나');
     await dialog.getByRole('button', { name: '머무르기' }).click();
     await expect.element(editor).toHaveAttribute('aria-current', 'page');
   }
-  exported.resolve();
+  finished.resolve();
   await page.getByRole('link', { name: '메시지' }).click();
   await expect.element(editor).not.toHaveAttribute('aria-current');
 });

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { Editor } from '../editor/editor.ts';
+import { holdPage } from '../lib/hold-page.ts';
 import type { MediaAsset } from '../model/project/types.ts';
 import { type MediaUploadResult, showMediaUploadToast } from './media-upload-toast.ts';
 import { processMediaAssets } from './process-media-assets.ts';
@@ -29,7 +30,8 @@ export async function importMediaFiles(input: {
     }
     return { uploadedCount: assetNames.length, assetNames };
   };
-  await showMediaUploadToast({ filesCount: files.length, promise: run }).catch((error: unknown) => {
+  const filesCount = files.length;
+  await holdPage(() => showMediaUploadToast({ filesCount, promise: run })).catch((error: unknown) => {
     console.error('The import failed', error); // the notice has told the user
   });
 }
