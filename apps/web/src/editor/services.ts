@@ -50,7 +50,8 @@ export const browserServices: EditorServices = {
   renderThumbnail: renderTimelineThumbnail,
   showError: ({ title, error, until }) => {
     const description = describe(error);
-    const id = toast.error(title, { description, ...(until && { duration: Number.POSITIVE_INFINITY }) });
+    const lasting = { duration: Number.POSITIVE_INFINITY, closeButton: true };
+    const id = toast.error(title, { description, ...(until && lasting) });
     if (!until) return;
     const over = new Promise((resolve) => until.addEventListener('abort', resolve));
     void holdPage(() => over).then(() => toast.dismiss(id));

@@ -39,7 +39,7 @@ async function loadPicture(file: File): Promise<HTMLImageElement> {
 }
 
 /** Long enough for the advice that comes with it. */
-const ADVICE_MS = 12_000;
+const LASTING = { duration: 12_000, closeButton: true };
 
 /** A film that can't be read or shown is imported all the same: the user hears of it and can replace it. */
 async function readVideo(file: File): Promise<MediaDetails> {
@@ -48,7 +48,7 @@ async function readVideo(file: File): Promise<MediaDetails> {
     const { duration, width, height, fps, hasSteadyRate, hasAudio, thumbnailUrl } = info;
     if (!info.canDecode) {
       const description = describeCodec(info.codec);
-      toast.error(`Can't preview ${file.name}`, { description, duration: ADVICE_MS });
+      toast.error(`Can't preview ${file.name}`, { description, ...LASTING });
     }
     return {
       duration,
@@ -61,7 +61,7 @@ async function readVideo(file: File): Promise<MediaDetails> {
     };
   } catch (error) {
     const description = (error instanceof Error && error.message) || 'Could not process video';
-    toast.error(`Couldn't process ${file.name}`, { description, duration: ADVICE_MS });
+    toast.error(`Couldn't process ${file.name}`, { description, ...LASTING });
     return {};
   }
 }

@@ -14,6 +14,7 @@ export function Toaster() {
       // Of several files that failed at once, each must be readable, not only the last.
       expand
       visibleToasts={5}
+      toastOptions={{ closeButtonAriaLabel: '닫기' }}
       // An open dialog keeps the pointer from the rest of the page; toasts stay usable.
       className="pointer-events-auto"
       style={

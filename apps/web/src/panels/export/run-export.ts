@@ -71,6 +71,7 @@ async function saveToLibrary(film: Film): Promise<boolean> {
     toast.error((error instanceof Error && error.message) || '저장에 실패했어요.', {
       id,
       duration: RETRY_MS,
+      closeButton: true,
       action: { label: '다시 시도', onClick: () => void saveToLibrary(film) },
     });
     return false;
