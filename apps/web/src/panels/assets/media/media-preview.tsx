@@ -9,10 +9,17 @@ interface MediaPreviewProps {
   viewMode: MediaViewMode;
 }
 
+/** A photo of a telephone takes long to decode. Other pictures may be transparent, which a thumbnail is not. */
+function getAddress({ type, file, url, thumbnailUrl }: MediaAsset): string | undefined {
+  if (type === 'audio') return undefined;
+  if (type === 'video') return thumbnailUrl;
+  return (file.type === 'image/jpeg' && thumbnailUrl) || url;
+}
+
 /** What an asset looks like in the list. */
 export function MediaPreview({ asset, viewMode }: MediaPreviewProps) {
   const { type, duration } = asset;
-  const address = type === 'image' ? asset.url : type === 'video' ? asset.thumbnailUrl : undefined;
+  const address = getAddress(asset);
   if (!address) return <Placeholder {...{ asset, viewMode }} />;
   const length = type === 'video' && viewMode === 'grid' && formatDuration(duration);
   return (
