@@ -10,10 +10,10 @@ interface MediaPreviewProps {
 }
 
 /** A photo of a telephone takes long to decode. Other pictures may be transparent, which a thumbnail is not. */
-function getAddress({ type, file, url, thumbnailUrl }: MediaAsset): string | undefined {
+function getAddress({ type, name, url, thumbnailUrl }: MediaAsset): string | undefined {
   if (type === 'audio') return undefined;
   if (type === 'video') return thumbnailUrl;
-  return (file.type === 'image/jpeg' && thumbnailUrl) || url;
+  return (/\.jpe?g$/i.test(name) && thumbnailUrl) || url;
 }
 
 /** What an asset looks like in the list. */
