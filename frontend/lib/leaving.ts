@@ -1,6 +1,9 @@
 import { confirmDialog } from './dialogs.ts';
 
-/** Whether the tool in its frame may be taken away. The editor holds this lock during exports and imports, and while it can't store a project. */
+/**
+ * Whether the tool in its frame may be taken away. The editor holds this lock during exports and imports, and while it
+ * can't store a project.
+ */
 export async function mayLeaveTool(): Promise<boolean> {
   // Without an encrypted line, a browser offers no locks, and the editor can't run.
   const { held = [] } = (await navigator.locks?.query()) ?? {};

@@ -1,9 +1,6 @@
 import { useState } from 'react';
 import { createRoot } from 'react-dom/client';
-import { bindAction } from '../src/actions/bus.ts';
-import { listenForShortcuts } from '../src/actions/key-listener.ts';
 import { EditorCore } from '../src/editor/core.ts';
-import { cancelInteraction } from '../src/lib/cancel-registry.ts';
 import { bookmarkNotesPreviewOverlay } from '../src/panels/preview/bookmark-notes.tsx';
 import { PreviewPanel } from '../src/panels/preview/preview-panel.tsx';
 import { gpuRenderer } from '../src/render/gpu-renderer.ts';
@@ -12,6 +9,7 @@ import { Toaster } from '../src/ui/toaster.tsx';
 import { TooltipProvider } from '../src/ui/tooltip.tsx';
 import { filmFile } from '../testing/media.ts';
 import { clip, imageFile, mediaAsset, sceneTracks } from '../testing/scenes.ts';
+import { bindKeys } from './keys.ts';
 import '../src/ui/styles.css';
 
 const film = await filmFile({
@@ -68,13 +66,7 @@ editor.timeline.updateTracks(
   ),
 );
 
-bindAction('undo', () => editor.command.undo());
-bindAction('redo', () => editor.command.redo());
-bindAction('toggle-play', () => editor.playback.toggle());
-bindAction('cancel-interaction', () => {
-  if (!cancelInteraction()) editor.selection.clearSelection();
-});
-listenForShortcuts({ canPaste: () => false });
+bindKeys(editor);
 
 function Demo() {
   const [isVisible, setIsVisible] = useState(true);

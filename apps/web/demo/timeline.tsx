@@ -1,8 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { bindAction } from '../src/actions/bus.ts';
-import { listenForShortcuts } from '../src/actions/key-listener.ts';
 import { EditorCore } from '../src/editor/core.ts';
-import { cancelInteraction } from '../src/lib/cancel-registry.ts';
 import type { TrackElement } from '../src/model/elements/types.ts';
 import { buildEmptyTrack } from '../src/model/project/tracks.ts';
 import type { SceneTracks, TrackType } from '../src/model/project/types.ts';
@@ -12,6 +9,7 @@ import { ThemeToggle } from '../src/ui/theme.tsx';
 import { TooltipProvider } from '../src/ui/tooltip.tsx';
 import { soundFile, toneBuffer } from '../testing/media.ts';
 import { clip, imageFile, mediaAsset } from '../testing/scenes.ts';
+import { bindKeys } from './keys.ts';
 import '../src/ui/styles.css';
 
 const photo = await imageFile(320, 180, (context) => {
@@ -93,13 +91,7 @@ editor.timeline.updateTracks(count ? makeBusy(count) : SMALL);
 
 await editor.scenes.toggleBookmark({ time: 3 * TICKS_PER_SECOND });
 
-bindAction('undo', () => editor.command.undo());
-bindAction('redo', () => editor.command.redo());
-bindAction('toggle-play', () => editor.playback.toggle());
-bindAction('cancel-interaction', () => {
-  if (!cancelInteraction()) editor.selection.clearSelection();
-});
-listenForShortcuts({ canPaste: () => false });
+bindKeys(editor);
 
 const root = document.getElementById('root');
 if (root) {

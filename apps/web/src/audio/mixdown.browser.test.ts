@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { key } from '../../testing/keyframes.ts';
 import { soundFile, toneBuffer } from '../../testing/media.ts';
 import type { AudioElement, UploadAudioElement } from '../model/elements/types.ts';
 import { buildEmptyTrack, buildMainTrack } from '../model/project/tracks.ts';
@@ -110,8 +111,6 @@ describe('the mix of a timeline', () => {
 
   it('follows volume, its keys, mutes and transitions', async () => {
     const volume = (value: number) => ({ params: { volume: value } });
-    const key = (time: number, value: number) =>
-      ({ id: `${time}`, time, value, segmentToNext: 'linear', tangentMode: 'flat' }) as const;
     const rising = { volume: { keys: [key(0, -20), key(SECOND, 0)] } };
     const half = { duration: 2 * SECOND };
     const dissolve = { transitionOut: { type: 'dissolve', duration: SECOND } };

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { key } from '../../testing/keyframes.ts';
 import { soundFile, toneBuffer } from '../../testing/media.ts';
 import { buildEmptyTrack, buildMainTrack } from '../model/project/tracks.ts';
 import { collectAudioClips } from './clips.ts';
@@ -61,10 +62,7 @@ it.each([
     {
       animations: {
         volume: {
-          keys: [
-            { id: '1', time: 0, value: -20, segmentToNext: 'linear', tangentMode: 'flat' },
-            { id: '2', time: 4 * SECOND, value: 0, segmentToNext: 'linear', tangentMode: 'flat' },
-          ],
+          keys: [key(0, -20), key(4 * SECOND, 0)],
         },
       },
     },

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { layer } from '../../testing/layers.ts';
 import { CanvasCompositor } from './canvas-compositor.ts';
 import type { Compositor, Size } from './compositor-types.ts';
 import { BLEND_MODES, type FrameDescriptor, type FrameItem, type LayerItem } from './frame.ts';
@@ -24,24 +25,6 @@ function paint(size: Size, draw: Draw): OffscreenCanvas {
   draw(canvas.getContext('2d') as OffscreenCanvasRenderingContext2D, size);
   return canvas;
 }
-
-const layer = (textureId: string, size: Size, look: Partial<LayerItem> = {}): LayerItem => ({
-  type: 'layer',
-  textureId,
-  transform: {
-    centerX: size.width / 2,
-    centerY: size.height / 2,
-    ...size,
-    rotationDegrees: 0,
-    flipX: false,
-    flipY: false,
-  },
-  opacity: 1,
-  blendMode: 'normal',
-  effectPassGroups: [],
-  mask: null,
-  ...look,
-});
 
 const frameOf = (size: Size, items: readonly FrameItem[]): FrameDescriptor => ({
   ...size,

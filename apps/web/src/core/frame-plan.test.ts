@@ -1,29 +1,13 @@
 import { expect, test } from 'vitest';
+import { layer as layerOf } from '../../testing/layers.ts';
 import type { LayerItem } from './frame.ts';
 import { planFrame, type TextureFacts, WHOLE } from './frame-plan.ts';
 
 const SIZE = { width: 1920, height: 1080 };
 
-const layer = (textureId: string, { transform, ...look }: Partial<LayerItem> = {}): LayerItem => ({
-  type: 'layer',
-  textureId,
-  opacity: 1,
-  blendMode: 'normal',
-  effectPassGroups: [],
-  mask: null,
-  ...look,
-  transform: {
-    centerX: 960,
-    centerY: 540,
-    ...SIZE,
-    rotationDegrees: 0,
-    flipX: false,
-    flipY: false,
-    ...transform,
-  },
-});
+const layer = (textureId: string, look?: Partial<LayerItem>) => layerOf(textureId, SIZE, look);
 const place = (transform: Partial<LayerItem['transform']>) => ({
-  transform: transform as LayerItem['transform'],
+  transform: { ...layer('').transform, ...transform },
 });
 
 function plan(items: LayerItem[], texture: Partial<TextureFacts> = {}) {

@@ -1,4 +1,5 @@
-import type { FrameDescriptor, LayerItem } from '../core/frame.ts';
+import { layer } from '../../testing/layers.ts';
+import type { FrameDescriptor } from '../core/frame.ts';
 import { wasmCompositor } from './compositor.ts';
 import type { FrameTexture } from './frame-types.ts';
 import { gpuRenderer } from './gpu-renderer.ts';
@@ -11,29 +12,11 @@ function filmPicture(index: number): VideoFrame {
   return new VideoFrame(data, { format: 'I420', codedWidth: WIDTH, codedHeight: HEIGHT, timestamp: index });
 }
 
-const layer = (textureId: string): LayerItem => ({
-  type: 'layer',
-  textureId,
-  transform: {
-    centerX: WIDTH / 2,
-    centerY: HEIGHT / 2,
-    width: WIDTH,
-    height: HEIGHT,
-    rotationDegrees: 0,
-    flipX: false,
-    flipY: false,
-  },
-  opacity: 1,
-  blendMode: 'normal',
-  effectPassGroups: [],
-  mask: null,
-});
-
 const frame: FrameDescriptor = {
   width: WIDTH,
   height: HEIGHT,
   clear: { color: [0, 0, 0, 1] },
-  items: [layer('film'), layer('title')],
+  items: ['film', 'title'].map((id) => layer(id, { width: WIDTH, height: HEIGHT })),
 };
 
 const title: FrameTexture = {

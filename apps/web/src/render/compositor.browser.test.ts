@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { FrameDescriptor, LayerItem } from '../core/frame.ts';
+import { layer } from '../../testing/layers.ts';
+import type { FrameDescriptor } from '../core/frame.ts';
 import { WasmCompositor, wasmCompositor } from './compositor.ts';
 import type { ExternalTexture, FrameTexture, RenderedTexture } from './frame-types.ts';
 import { onRenderPerfFrameComplete, summarizeRenderPerf } from './render-timing.ts';
@@ -9,17 +10,7 @@ const SIZE = { width: 64, height: 32 };
 const frameOf = (...ids: string[]): FrameDescriptor => ({
   ...SIZE,
   clear: { color: [0, 0, 0, 1] },
-  items: ids.map(
-    (textureId): LayerItem => ({
-      type: 'layer',
-      textureId,
-      transform: { centerX: 32, centerY: 16, ...SIZE, rotationDegrees: 0, flipX: false, flipY: false },
-      opacity: 1,
-      blendMode: 'normal',
-      effectPassGroups: [],
-      mask: null,
-    }),
-  ),
+  items: ids.map((id) => layer(id, SIZE)),
 });
 
 function solid(color: string): OffscreenCanvas {

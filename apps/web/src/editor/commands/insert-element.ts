@@ -92,7 +92,10 @@ const isProjectEmpty = ({ scenes }: Editor): boolean =>
     .getScenes()
     .every(({ tracks }) => getDisplayTracks({ tracks }).every(({ elements }) => elements.length === 0));
 
-/** A project takes on the size and rate of its first film or picture, for good: undo keeps them. A size that was chosen before stays. */
+/**
+ * A project takes on the size and rate of its first film or picture, for good: undo keeps them.
+ * A size that was chosen before stays.
+ */
 function adoptMediaFormat(editor: Editor, element: TrackElement): void {
   if (element.type !== 'video' && element.type !== 'image') return;
   const asset = findMediaAsset({ element, mediaAssets: editor.media.getAssets() });

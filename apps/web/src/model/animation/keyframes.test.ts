@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { key } from '../../../testing/keyframes.ts';
 import type { ParamDefinition } from '../params/types.ts';
 import { getChannelValueAtTime, normalizeScalarChannel } from './channels.ts';
 import { formatLinearRgba, parseColorToLinearRgba } from './colors.ts';
@@ -11,22 +12,8 @@ import {
 } from './keyframes.ts';
 import { coerceParamValue, getParamChannelLayout } from './param-channels.ts';
 import { clampAnimationsToDuration, splitAnimationsAtTime } from './split.ts';
-import type {
-  ElementAnimations,
-  KeyframeInterpolation,
-  LeafChannel,
-  ScalarChannel,
-  ScalarKeyframe,
-} from './types.ts';
+import type { ElementAnimations, KeyframeInterpolation, LeafChannel, ScalarChannel } from './types.ts';
 
-const key = (time: number, value: number, rest: Partial<ScalarKeyframe> = {}): ScalarKeyframe => ({
-  id: `${time}`,
-  time,
-  value,
-  segmentToNext: 'linear',
-  tangentMode: 'flat',
-  ...rest,
-});
 const at = (channel: LeafChannel, time: number) =>
   getChannelValueAtTime({ channel, time, fallbackValue: -1 });
 const channelOf = (animations: ElementAnimations | undefined, path = 'opacity') =>

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { key } from '../../../testing/keyframes.ts';
 import { buildDefaultEffectInstance, registerDefaultEffects } from '../effects/registry.ts';
 import {
   buildEffectElement,
@@ -25,14 +26,6 @@ import {
   resolveTransformAtTime,
 } from './values.ts';
 
-const key = (time: number, value: number, rest: Partial<ScalarKeyframe> = {}): ScalarKeyframe => ({
-  id: `${time}`,
-  time,
-  value,
-  segmentToNext: 'linear',
-  tangentMode: 'flat',
-  ...rest,
-});
 const scalar = (...keys: ScalarKeyframe[]): ScalarChannel => ({ keys });
 
 test.each([

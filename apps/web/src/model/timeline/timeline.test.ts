@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { key } from '../../../testing/keyframes.ts';
 import type { TextElement } from '../elements/types.ts';
 import { buildEmptyTrack } from '../project/tracks.ts';
 import {
@@ -92,7 +93,7 @@ describe('snapping', () => {
     trimEnd: 0,
     params: {},
     animations: {
-      opacity: { keys: [{ id: 'k', time: SECOND, value: 1, segmentToNext: 'linear', tangentMode: 'flat' }] },
+      opacity: { keys: [key(SECOND, 1)] },
     },
   });
   const tracks = {

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { type Locator, page } from 'vitest/browser';
 import { asset } from '../../../testing/editor.ts';
+import { key } from '../../../testing/keyframes.ts';
 import { Mouse, nextFrame } from '../../../testing/mouse.ts';
 import { imageFile } from '../../../testing/scenes.ts';
 import { picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
@@ -101,8 +102,7 @@ test('a clip is as loud as its line is dragged, and one undo takes it back', asy
 });
 
 test('the volume line stays on its clip when another one on the row is opened', async () => {
-  const key = { id: 'key', time: 0, value: 0, tangentMode: 'flat', segmentToNext: 'linear' } as const;
-  const keyed = { ...sound('keyed', 0, 4), animations: { volume: { keys: [key] } } };
+  const keyed = { ...sound('keyed', 0, 4), animations: { volume: { keys: [key(0, 0)] } } };
   const { button } = await openTimeline(
     scene(row('main', picture('A', 0, 2)), { audio: [soundRow('sounds', keyed, sound('plain', 5, 9))] }),
   );
