@@ -52,12 +52,12 @@ export function proxyTo(req: IncomingMessage, res: ServerResponse, path: string,
   forward.on('error', (error: NodeJS.ErrnoException) => {
     if (!res.headersSent) replyUnreachable(req, res, error.code ?? error.message);
   });
-  // What the page still sends is read and dropped: it looks for the answer only when all is sent.
-  forward.on('close', () => req.resume());
   res.on('close', () => {
     if (!res.writableFinished) forward.destroy();
   });
   req.pipe(forward); // not a pipeline: that would close the page's connection before it hears of a failure
+  // What the page still sends is read and dropped: it looks for the answer only when all is sent.
+  forward.on('close', () => req.resume()); // after the pipe's own listener, which pauses the request
 }
 
 function forwardedHeaders(req: IncomingMessage): string[] {

@@ -1,5 +1,6 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { type IncomingMessage, request } from 'node:http';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { buffer, text } from 'node:stream/consumers';
@@ -191,6 +192,16 @@ describe('passing through', () => {
     };
     const answer = await get('/api/uploads', { method: 'POST', body: Buffer.alloc(20_000_000) });
     expect(answer).toMatchObject({ status: 413, body: 'too large' });
+  });
+
+  test('a refused upload leaves the page its connection, even when the service closes its own', async () => {
+    service.answer = (req, res) => res.writeHead(413).end('too large', () => req.socket.end());
+    const page = connect(port, '127.0.0.1');
+    const head = (rest: string) => `POST /x HTTP/1.1\r\nHost: 127.0.0.1:${port}\r\n${rest}\r\n\r\n`;
+    page.write(head('Content-Length: 50000000'));
+    page.write(Buffer.alloc(50_000_000));
+    page.write(head('Connection: close'));
+    expect((await text(page)).match(/too large/g)).toHaveLength(2);
   });
 
   test('bytes pass unchanged', async () => {
