@@ -1,6 +1,8 @@
 import { mkdtempSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { expect, test } from 'vitest';
 import { becomeSingleInstance } from './single-instance.ts';
 
@@ -18,4 +20,15 @@ test('of many starts at once, one runs and hears the arguments of all others', a
 
   const otherProfile = mkdtempSync(join(tmpdir(), 'tavo-'));
   expect(await becomeSingleInstance(otherProfile, [], () => {})).toBe(true);
+});
+
+test('a start that is ended before it has said all leaves the running one alone', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'tavo-'));
+  const heard: string[][] = [];
+  await becomeSingleInstance(folder, [], (argv) => void heard.push(argv));
+  for (const message of ['', '["tavolabs://stu']) {
+    expect(await text(connect(join(folder, 'instance')).end(message))).toBe('');
+  }
+  expect(await becomeSingleInstance(folder, ['x'], () => {})).toBe(false);
+  expect(heard).toEqual([['x']]);
 });

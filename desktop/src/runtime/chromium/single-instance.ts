@@ -34,8 +34,15 @@ export async function becomeSingleInstance(
           text += part;
         });
         socket.on('end', () => {
+          let said: string[];
+          try {
+            said = JSON.parse(text);
+          } catch {
+            socket.destroy(); // the other start was ended in the middle of its message
+            return;
+          }
           socket.end('ok');
-          startedAgain(JSON.parse(text));
+          startedAgain(said);
         });
       });
       await listen(server, door);
