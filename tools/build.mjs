@@ -18,10 +18,14 @@ if (folders.includes('apps/web')) layEditor();
 
 /** Puts it in place at once: an application that runs meanwhile never finds half an editor. */
 function layEditor() {
+  const remove = (folder) => rmSync(folder, { recursive: true, force: true });
+  // A build that was broken off may have left them.
+  remove(`${EDITOR}.new`);
+  remove(`${EDITOR}.old`);
   cpSync('apps/web/out', `${EDITOR}.new`, { recursive: true });
   if (existsSync(EDITOR)) renameSync(EDITOR, `${EDITOR}.old`);
   renameSync(`${EDITOR}.new`, EDITOR);
-  rmSync(`${EDITOR}.old`, { recursive: true, force: true });
+  remove(`${EDITOR}.old`);
 }
 
 /** Two builds at once would empty each other's folders. */
