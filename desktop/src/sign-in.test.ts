@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, truncateSync } from 'node:fs';
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
@@ -111,4 +111,13 @@ test('a pending sign-in that another user has written cannot be read', async () 
   authStart(null);
   const stolen = readFileSync(file);
   expect(() => other.runtime.protection.decrypt(stolen)).toThrow();
+});
+
+test('signing in still works after a crash has left the file of the protection empty', async () => {
+  const { authStart, readAuthFlow, runtime } = await fresh();
+  authStart(null);
+  truncateSync(join(runtime.userDataPath, 'protection-key'));
+  expect(readAuthFlow()).toBeNull();
+  authStart(null);
+  expect(readAuthFlow()).not.toBeNull();
 });

@@ -1,9 +1,10 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DesktopRuntime } from './types.ts';
 
 const CIPHER = 'aes-256-gcm';
+const KEY_BYTES = 32;
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
@@ -11,13 +12,12 @@ const TAG_BYTES = 16;
 export function fileProtection(folder: string): DesktopRuntime['protection'] {
   const file = join(folder, 'protection-key');
   const key = () => {
-    try {
-      return readFileSync(file);
-    } catch {
-      const fresh = randomBytes(32);
-      writeFileSync(file, fresh, { mode: 0o600 });
-      return fresh;
-    }
+    // A crash right after it was written may leave the file empty.
+    const kept = existsSync(file) ? readFileSync(file) : undefined;
+    if (kept?.length === KEY_BYTES) return kept;
+    const fresh = randomBytes(KEY_BYTES);
+    writeFileSync(file, fresh, { mode: 0o600 });
+    return fresh;
   };
   return {
     encrypt(text) {
