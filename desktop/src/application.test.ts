@@ -109,6 +109,16 @@ test('a start while another runs ends without a window', async () => {
   expect(server).not.toHaveBeenCalled();
 });
 
+test('a start while the application ends is left to run by itself', async () => {
+  const { application, runtime } = await started();
+  expect(runtime.life.startedAgain(['x'])).toBe(true);
+  application.quitForReal();
+  await settled();
+  expect(runtime.life.startedAgain(['x'])).toBe(false);
+  await settled();
+  expect(runtime.windows).toHaveLength(1);
+});
+
 test('a second start brings the window forward, with its link if it has one', async () => {
   const { runtime, window } = await started({ args: ['tavolabs://studio/image'] });
   expect(window.path).toBe('/studio/image/');

@@ -12,6 +12,7 @@ export class Life {
   readonly #listeners: { [Name in keyof RuntimeEvents]?: RuntimeEvents[Name] } = {};
   readonly #end: () => void;
   #quitting = false;
+  #isEnding = false;
 
   constructor(end: () => void) {
     this.#end = end;
@@ -21,8 +22,10 @@ export class Life {
     this.#listeners[event] = listener as never;
   }
 
-  startedAgain(argv: string[]): void {
-    this.#listeners['second-instance']?.(argv);
+  /** Another start hands over; false when this application is ending, and the other one is to run instead. */
+  startedAgain(argv: string[]): boolean {
+    if (!this.#isEnding) this.#listeners['second-instance']?.(argv);
+    return !this.#isEnding;
   }
 
   openUrl(url: string): void {
@@ -38,6 +41,7 @@ export class Life {
       this.#quitting = false;
       return;
     }
+    this.#isEnding = true;
     this.#listeners['will-quit']?.();
     this.#end();
   }

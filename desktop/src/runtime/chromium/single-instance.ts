@@ -8,14 +8,14 @@ const RETRY_MS = 50;
 const PATIENCE_MS = 20_000;
 
 /**
- * Whether this process is the one instance of `folder`; if not, the one that is has got `argv`. The lock is a socket name
+ * Whether this process is the one instance of `folder`; if not, the one that is has taken `argv`. The lock is a socket name
  * that the kernel frees with its process, so no crash leaves one behind. Arguments come in through a socket file, which
  * only the owner of the lock replaces, in a folder that only this user can read.
  */
 export async function becomeSingleInstance(
   folder: string,
   argv: readonly string[],
-  startedAgain: (argv: string[]) => void,
+  startedAgain: (argv: string[]) => boolean,
 ): Promise<boolean> {
   const name = createHash('sha256').update(`${process.getuid?.()} ${folder}`).digest('hex').slice(0, 32);
   const door = join(folder, 'instance');
@@ -41,8 +41,7 @@ export async function becomeSingleInstance(
             socket.destroy(); // the other start was ended in the middle of its message
             return;
           }
-          socket.end('ok');
-          startedAgain(said);
+          socket.end(startedAgain(said) ? 'ok' : '');
         });
       });
       await listen(server, door);
