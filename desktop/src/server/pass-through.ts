@@ -46,7 +46,12 @@ export function proxyTo(req: IncomingMessage, res: ServerResponse, path: string,
   });
   forward.on('timeout', () => forward.destroy(Object.assign(new Error('timeout'), { code: 'ETIMEDOUT' })));
   forward.on('response', (answer) => {
-    res.writeHead(answer.statusCode ?? 502, answer.rawHeaders);
+    try {
+      res.writeHead(answer.statusCode ?? 502, answer.rawHeaders);
+    } catch {
+      res.destroy(); // Node reads some heads that it refuses to write: they may not end the application
+      return;
+    }
     pipeline(answer, res, () => {}); // when one side fails, the other is closed
   });
   forward.on('error', (error: NodeJS.ErrnoException) => {

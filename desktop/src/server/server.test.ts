@@ -171,6 +171,11 @@ describe('passing through', () => {
     await expect(get('/x')).rejects.toThrow('aborted');
   });
 
+  test('an answer that cannot be passed on ends its request, not the application', async () => {
+    service.answer = (req) => req.socket.end('HTTP/1.1 200 OK\r\nTrailer: X\r\nContent-Length: 2\r\n\r\nok');
+    await expect(get('/x')).rejects.toThrow('socket hang up');
+  });
+
   test('a page that leaves ends its request at the service', async () => {
     const left = new Promise<void>((resolve) => {
       service.answer = (_req, res) => {
