@@ -15,8 +15,6 @@ export interface ApplicationParts {
   shutdown(): void;
 }
 
-export type Application = ReturnType<typeof createApplication>;
-
 /** The application's life: one instance, one main window that outlives its close button, a tray, links, and the quit. */
 export function createApplication(
   runtime: DesktopRuntime,

@@ -19,8 +19,6 @@ const EXCHANGE_IDLE_MS = 20_000;
 const isLive = (flow: AuthFlow | null): flow is AuthFlow =>
   flow !== null && Boolean(flow.verifier) && flow.exp > Date.now();
 
-export type SignIn = ReturnType<typeof createSignIn>;
-
 /**
  * Sign-in through the default browser. The proof key stays in this process and, protected, in a file,
  * so that a sign-in still under way in the browser survives a restart of the application.
