@@ -120,10 +120,15 @@ test.runIf(screen)(
     const key = (name: string) =>
       spawn('xdotool', ['key', name], { env: { ...process.env, DISPLAY: screen?.display } });
 
+    const protocol = await window.context().newCDPSession(window);
+    const state = async () => (await protocol.send('Browser.getWindowForTarget')).bounds.windowState;
+    await expect.poll(state).toBe('maximized');
+
     key('alt+F4');
-    await expect.poll(() => existsSync(join(userData, 'tray-notice'))).toBe(true);
+    await expect.poll(state).toBe('minimized');
     expect(readFileSync(join(userData, 'tray-notice'), 'utf8')).toBe('1');
     desktop.choose(0);
+    await expect.poll(state).toBe('maximized');
 
     desktop.choose(2);
     await expect.poll(() => desktop.boxes()).toHaveLength(1);
