@@ -22,6 +22,7 @@ const LAYERS = {
     'app',
   ],
   frontend: ['lib', 'app'],
+  'frontend/lib': ['base', 'api', 'host', 'ui', 'account', 'chat', 'runs', 'library'],
 };
 
 let wrong = 0;

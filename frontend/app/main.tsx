@@ -1,10 +1,10 @@
 import { createRoot } from 'react-dom/client';
 import { Redirect, Route, Switch } from 'wouter';
-import { UiScale } from '../lib/appearance.ts';
+import { UiScale } from '../lib/host/appearance.ts';
 import { AppLoginPage } from './account/app-login-page.tsx';
 import { SignupPage } from './account/signup-page.tsx';
-import { ComfyPage } from './comfy-page.tsx';
-import { EditPage } from './edit-page.tsx';
+import { ComfyPage } from './comfy/comfy-page.tsx';
+import { EditPage } from './edit/edit-page.tsx';
 import { NotYetPage } from './not-yet-page.tsx';
 import { StudioLayout } from './studio/layout.tsx';
 import './styles.css';

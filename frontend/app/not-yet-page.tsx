@@ -1,5 +1,5 @@
 import { useLocation } from 'wouter';
-import { useEmbedBridge } from '../lib/embed-bridge.ts';
+import { useEmbedBridge } from '../lib/host/embed-bridge.ts';
 
 const COMING: Readonly<Record<string, string>> = {
   '/gen': '생성 작업실과 라이브러리',

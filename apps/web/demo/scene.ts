@@ -2,9 +2,9 @@ import { initializeGpu } from '../src/core/index.ts';
 import { registerDefaultEffects } from '../src/model/effects/registry.ts';
 import { TICKS_PER_SECOND } from '../src/model/time/media-time.ts';
 import { listTransitionDefinitions } from '../src/model/transitions/definitions.ts';
-import { buildScene } from '../src/render/build-scene.ts';
 import { CanvasRenderer } from '../src/render/canvas-renderer.ts';
 import { renderQueue } from '../src/render/render-queue.ts';
+import { buildScene } from '../src/render/scene/build-scene.ts';
 import { filmFile } from '../testing/media.ts';
 import { clip, imageFile, mediaAsset, sceneTracks } from '../testing/scenes.ts';
 

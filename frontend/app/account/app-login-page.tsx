@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import { useSearchParams } from 'wouter';
+import { SignedIn } from '../../lib/account/signed-in.tsx';
 import { messageOf, type User } from '../../lib/api/index.ts';
 import { call } from '../../lib/api/request.ts';
-import { SignedIn } from '../../lib/signed-in.tsx';
 
 interface ReturnProps {
   challenge: string;

@@ -1,4 +1,4 @@
-import { LoginPanel } from '../../lib/login-panel.tsx';
+import { LoginPanel } from '../../lib/account/login-panel.tsx';
 
 export function SignupPage() {
   return (

@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { type AroundNavHandler, Redirect, Route, Router, Switch } from 'wouter';
-import { applyTheme, savedTheme } from '../../lib/appearance.ts';
-import { mayLeaveTool } from '../../lib/leaving.ts';
-import { SignedIn } from '../../lib/signed-in.tsx';
+import { SignedIn } from '../../lib/account/signed-in.tsx';
+import { applyTheme, savedTheme } from '../../lib/host/appearance.ts';
+import { mayLeaveTool } from '../../lib/ui/leaving.ts';
 import { ToolPage } from './tool-page.tsx';
 import { TopBar } from './top-bar.tsx';
 

@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import { messageOf, studioApi, type User } from '../../lib/api/index.ts';
-import { applyTheme, savedTheme, type Theme } from '../../lib/appearance.ts';
-import { useFocusTrap } from '../../lib/focus-trap.ts';
+import { applyTheme, savedTheme, type Theme } from '../../lib/host/appearance.ts';
+import { useFocusTrap } from '../../lib/ui/focus-trap.ts';
 
 const THEMES: readonly [Theme, string][] = [
   ['light', '🌕 라이트'],

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 import { Link } from 'wouter';
-import { askDialog } from '../../lib/dialogs.ts';
+import { askDialog } from '../../lib/ui/dialogs.ts';
 import { Rail, useRows } from './rail.tsx';
 import { loadSessions, renameSession, type SessionRow, sessionTitle } from './sessions.ts';
 

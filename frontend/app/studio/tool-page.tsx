@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { Redirect, useLocation, useSearch } from 'wouter';
-import { buildOpenUrl, forwardParams } from '../../lib/open-request.ts';
-import { findTool } from '../../lib/tools.ts';
+import { buildOpenUrl, forwardParams } from '../../lib/host/open-request.ts';
+import { findTool } from '../../lib/host/tools.ts';
 import { CREDIT_EVENT } from './credits.ts';
 import { SessionRail } from './session-rail.tsx';
 import { WorkflowRail } from './workflow-rail.tsx';

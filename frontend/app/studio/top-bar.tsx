@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { Link, useLocation } from 'wouter';
 import { messageOf, ServiceError, studioApi, type User } from '../../lib/api/index.ts';
-import { sayDialog } from '../../lib/dialogs.ts';
-import { mayLeaveTool } from '../../lib/leaving.ts';
-import { STUDIO_TOOLS } from '../../lib/tools.ts';
+import { STUDIO_TOOLS } from '../../lib/host/tools.ts';
+import { sayDialog } from '../../lib/ui/dialogs.ts';
+import { mayLeaveTool } from '../../lib/ui/leaving.ts';
 import { useCredits } from './credits.ts';
 import { ProfilePanel } from './profile-panel.tsx';
 

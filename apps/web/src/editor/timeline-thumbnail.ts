@@ -1,9 +1,9 @@
 import { calculateTotalDuration } from '../model/project/scene-tracks.ts';
 import type { MediaAsset, ProjectSettings, SceneTracks } from '../model/project/types.ts';
-import { buildScene } from '../render/build-scene.ts';
 import { CanvasRenderer } from '../render/canvas-renderer.ts';
-import { getFirstVisualStartTime } from '../render/first-visual.ts';
 import { renderQueue } from '../render/render-queue.ts';
+import { buildScene } from '../render/scene/build-scene.ts';
+import { getFirstVisualStartTime } from '../render/scene/first-visual.ts';
 import { fitThumbnail, renderThumbnailDataUrl } from '../render/thumbnail.ts';
 
 /** The first thing to see on a timeline, as the address of a JPEG; null when there is nothing to see. */

@@ -1,7 +1,7 @@
 import { type Mixdown, mixTimeline } from '../audio/mixdown.ts';
 import type { FrameRate } from '../model/time/types.ts';
-import { buildScene, type SceneInput } from '../render/build-scene.ts';
 import { renderQueue } from '../render/render-queue.ts';
+import { buildScene, type SceneInput } from '../render/scene/build-scene.ts';
 import { SceneExporter } from './scene-exporter.ts';
 import type { ExportOptions, ExportResult } from './types.ts';
 

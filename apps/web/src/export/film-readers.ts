@@ -1,5 +1,5 @@
 import type { MediaTime } from '../model/time/types.ts';
-import type { RootNode, VideoParams } from '../render/nodes.ts';
+import type { RootNode, VideoParams } from '../render/scene/nodes.ts';
 import { videoCache } from '../storage/video-cache.ts';
 
 type FilmClip = Pick<VideoParams, 'mediaId' | 'instanceId' | 'timeOffset' | 'duration'>;

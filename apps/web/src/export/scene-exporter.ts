@@ -13,7 +13,7 @@ import { frameRateToFloat } from '../model/time/frame-rate.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { FrameRate, MediaTime } from '../model/time/types.ts';
 import { CanvasRenderer } from '../render/canvas-renderer.ts';
-import type { RootNode } from '../render/nodes.ts';
+import type { RootNode } from '../render/scene/nodes.ts';
 import { FilmReaders } from './film-readers.ts';
 import { SoundTrack } from './sound-track.ts';
 import type { ExportFormat, ExportQuality } from './types.ts';

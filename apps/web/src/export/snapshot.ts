@@ -2,8 +2,8 @@ import type { Project } from '../model/project/types.ts';
 import { formatTimecode } from '../model/time/media-time.ts';
 import type { FrameRate, MediaTime } from '../model/time/types.ts';
 import { CanvasRenderer } from '../render/canvas-renderer.ts';
-import type { RootNode } from '../render/nodes.ts';
 import { renderQueue } from '../render/render-queue.ts';
+import type { RootNode } from '../render/scene/nodes.ts';
 
 /** One frame of a scene on a canvas of its own. */
 export async function drawFrame(input: {

@@ -1,12 +1,12 @@
 import type { FrameDescriptor } from '../core/frame.ts';
 import { type Capture, canPassToEncoder, type FrameTime } from '../core/index.ts';
 import type { FrameRate, MediaTime } from '../model/time/types.ts';
-import { wasmCompositor } from './compositor.ts';
-import { buildFrameDescriptor } from './frame-descriptor.ts';
-import type { FrameTexture } from './frame-types.ts';
-import type { BaseNode } from './nodes.ts';
+import { wasmCompositor } from './frame/compositor.ts';
+import { buildFrameDescriptor } from './frame/frame-descriptor.ts';
+import type { FrameTexture } from './frame/frame-types.ts';
 import { measureSpanAsync, measureSpanSync, onRenderPerfFrameComplete } from './render-timing.ts';
-import { resolveRenderTree } from './resolve.ts';
+import { resolveRenderTree } from './resolve/resolve.ts';
+import type { BaseNode } from './scene/nodes.ts';
 
 interface Moment {
   readonly node: BaseNode;

@@ -1,7 +1,7 @@
 import type { ElementAnimations } from '../model/animation/types.ts';
 import type { ImageElement, VideoElement } from '../model/elements/types.ts';
 import type { MediaTime } from '../model/time/types.ts';
-import type { PictureSource } from './frame-types.ts';
+import type { PictureSource } from './frame/frame-types.ts';
 
 /** A clip's own picture on its way to the compositor. */
 export interface Picture {

@@ -2,8 +2,8 @@ import { it } from 'vitest';
 import { median, printFigure } from '../../testing/bench.ts';
 import { clip, sceneTracks } from '../../testing/scenes.ts';
 import type { MediaAsset } from '../model/project/types.ts';
-import { buildScene } from './build-scene.ts';
-import { resolveRenderTree } from './resolve.ts';
+import { resolveRenderTree } from './resolve/resolve.ts';
+import { buildScene } from './scene/build-scene.ts';
 
 const CLIPS = 5000;
 

@@ -4,8 +4,8 @@ import { clip, imageFile, mediaAsset, sceneTracks } from '../../testing/scenes.t
 import type { MediaAsset, ProjectBackground, SceneTracks } from '../model/project/types.ts';
 import { loadFonts } from '../model/text/fonts.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
-import { buildScene, type SceneInput } from './build-scene.ts';
 import { CanvasRenderer } from './canvas-renderer.ts';
+import { buildScene, type SceneInput } from './scene/build-scene.ts';
 
 const SIZE = { width: 320, height: 180 };
 const FPS = 25;

@@ -1,7 +1,7 @@
 import { buildWaveformSourceKey } from '../../audio/waveform.ts';
 import { generateUUID } from '../../lib/uuid.ts';
 import type { MediaAsset } from '../../model/project/types.ts';
-import { forgetImageSource } from '../../render/image-source.ts';
+import { forgetImageSource } from '../../render/resolve/image-source.ts';
 import { BatchCommand } from '../command.ts';
 import { findClipsOfAsset, RemoveMediaAssetCommand } from '../commands/media-assets.ts';
 import type { Editor } from '../editor.ts';

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { editorWith, makeTestEditor, seconds } from '../../../testing/editor.ts';
 import { clip } from '../../../testing/scenes.ts';
 import type { VideoElement } from '../../model/elements/types.ts';
-import { buildScene } from '../../render/build-scene.ts';
+import { buildScene } from '../../render/scene/build-scene.ts';
 
 const title = clip('text', [0, 4], { content: '' }) as unknown as VideoElement;
 

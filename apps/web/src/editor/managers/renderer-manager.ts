@@ -10,7 +10,7 @@ import type {
 import { downloadBlob } from '../../lib/download.ts';
 import { clampMediaTime, minMediaTime, ZERO_MEDIA_TIME } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
-import type { RootNode } from '../../render/nodes.ts';
+import type { RootNode } from '../../render/scene/nodes.ts';
 import type { Editor } from '../editor.ts';
 import { Observable } from '../observable.ts';
 

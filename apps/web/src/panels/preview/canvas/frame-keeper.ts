@@ -2,8 +2,8 @@ import type { CanvasSize } from '../../../model/project/types.ts';
 import { getFrameDuration } from '../../../model/time/frame-rate.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
 import type { CanvasRenderer } from '../../../render/canvas-renderer.ts';
-import type { RootNode } from '../../../render/nodes.ts';
 import { renderQueue } from '../../../render/render-queue.ts';
+import type { RootNode } from '../../../render/scene/nodes.ts';
 
 interface Wanted {
   readonly renderer: CanvasRenderer;

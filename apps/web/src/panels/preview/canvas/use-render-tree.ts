@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { isEqual } from '../../../lib/is-equal.ts';
-import { buildScene } from '../../../render/build-scene.ts';
-import type { RootNode } from '../../../render/nodes.ts';
+import { buildScene } from '../../../render/scene/build-scene.ts';
+import type { RootNode } from '../../../render/scene/nodes.ts';
 
 /** Gives the earlier of two equal values, so that an equal scene is not drawn again. */
 function useSteady<Value>(value: Value): Value {

@@ -8,8 +8,8 @@ import {
 import { MIN_TRANSFORM_SCALE } from '../../../model/elements/defaults.ts';
 import type { ElementTransform } from '../../../model/elements/transform.ts';
 import type { ElementUpdates, VisualElement } from '../../../model/elements/types.ts';
-import { getElementBounds, turn } from '../../../render/element-bounds.ts';
-import { buildTransformFromParams } from '../../../render/element-readers.ts';
+import { getElementBounds, turn } from '../../../render/scene/element-bounds.ts';
+import { buildTransformFromParams } from '../../../render/scene/element-readers.ts';
 import type { PositionPoint, Size } from '../viewport/geometry.ts';
 
 /** A clip that is about to be scaled or turned, as it stands at the playhead. */

@@ -1,7 +1,7 @@
 import type { EditorCore } from '../../../editor/core.ts';
 import { isVisualElement } from '../../../model/elements/kinds.ts';
 import type { VisualElement } from '../../../model/elements/types.ts';
-import type { ElementWithBounds } from '../../../render/element-bounds.ts';
+import type { ElementWithBounds } from '../../../render/scene/element-bounds.ts';
 import { listShownElements } from '../interaction/inputs.ts';
 
 export interface SelectedVisual extends ElementWithBounds {

@@ -8,7 +8,7 @@ import {
   snapScaleAxes,
 } from '../../../model/elements/canvas-snapping.ts';
 import type { ElementUpdates } from '../../../model/elements/types.ts';
-import { turn } from '../../../render/element-bounds.ts';
+import { turn } from '../../../render/scene/element-bounds.ts';
 import { getShownTime, NO_SNAP_LINES, type PreviewInputs } from '../interaction/inputs.ts';
 import type { PositionPoint } from '../viewport/geometry.ts';
 import {

@@ -9,7 +9,7 @@ import {
   getEdgeHandlePosition,
   ROTATION_HANDLE_OFFSET,
   turn,
-} from '../../../render/element-bounds.ts';
+} from '../../../render/scene/element-bounds.ts';
 import type { PreviewInputs } from '../interaction/inputs.ts';
 import type { CanvasPoint } from '../viewport/geometry.ts';
 import { usePreviewViewport } from '../viewport/preview-viewport.ts';

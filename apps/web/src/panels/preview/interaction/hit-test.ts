@@ -1,6 +1,6 @@
 import { isSameElement } from '../../../model/elements/queries.ts';
 import type { ElementRef } from '../../../model/elements/types.ts';
-import type { ElementWithBounds } from '../../../render/element-bounds.ts';
+import type { ElementWithBounds } from '../../../render/scene/element-bounds.ts';
 
 interface Point {
   readonly canvasX: number;

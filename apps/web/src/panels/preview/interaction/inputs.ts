@@ -4,7 +4,10 @@ import type { SnapLine } from '../../../model/elements/canvas-snapping.ts';
 import type { SceneTracks } from '../../../model/project/types.ts';
 import { minMediaTime } from '../../../model/time/media-time.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
-import { type ElementWithBounds, getVisibleElementsWithBounds } from '../../../render/element-bounds.ts';
+import {
+  type ElementWithBounds,
+  getVisibleElementsWithBounds,
+} from '../../../render/scene/element-bounds.ts';
 import type { PreviewViewport } from '../viewport/preview-viewport.ts';
 
 /** What every gesture on the preview reads at the moment of use. */

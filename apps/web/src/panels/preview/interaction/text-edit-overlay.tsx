@@ -9,7 +9,7 @@ import {
   isPaintedBackground,
   resolveTextLayout,
 } from '../../../model/text/layout.ts';
-import { buildTransformFromParams } from '../../../render/element-readers.ts';
+import { buildTransformFromParams } from '../../../render/scene/element-readers.ts';
 import { usePreviewViewport } from '../viewport/preview-viewport.ts';
 import { getShownTime } from './inputs.ts';
 import type { EditedText } from './interaction-controller.ts';

@@ -1,0 +1,188 @@
+import type { FrameDescriptor, FrameItem, LayerItem, LayerTransform } from '../../core/frame.ts';
+import type { ElementTransform } from '../../model/elements/transform.ts';
+import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../../model/graphics/registry.ts';
+import type { CanvasSize } from '../../model/project/types.ts';
+import type { Picture } from '../picture.ts';
+import { getDrawnSize, getRenderPlace, type RenderPlace } from '../render-size.ts';
+import { incrementCounter } from '../render-timing.ts';
+import {
+  type BaseNode,
+  BlurBackgroundNode,
+  ColorNode,
+  EffectLayerNode,
+  GraphicNode,
+  ImageNode,
+  type ResolvedPicture,
+  RootNode,
+  StickerNode,
+  TextNode,
+  VideoNode,
+  type VisualNode,
+} from '../scene/nodes.ts';
+import { drawCssBackground } from './css-background.ts';
+import type { FrameTexture } from './frame-types.ts';
+import { buildMaskTextures, findMask } from './mask-texture.ts';
+import { findTextBox } from './text-box.ts';
+import { describeText, drawTextInFrame } from './text-node.ts';
+
+interface FrameContext extends RenderPlace {
+  readonly items: FrameItem[];
+  readonly textures: FrameTexture[];
+}
+
+const fullCanvas = ({ width, height }: CanvasSize): LayerTransform => ({
+  centerX: width / 2,
+  centerY: height / 2,
+  width,
+  height,
+  rotationDegrees: 0,
+  flipX: false,
+  flipY: false,
+});
+
+function addLayer(
+  { items, textures, frame }: FrameContext,
+  texture: FrameTexture,
+  look: Partial<LayerItem> = {},
+): void {
+  textures.push(texture);
+  items.push({
+    type: 'layer',
+    textureId: texture.id,
+    transform: fullCanvas(frame),
+    opacity: 1,
+    blendMode: 'normal',
+    effectPassGroups: [],
+    mask: null,
+    ...look,
+  });
+}
+
+function addColor({ params: { color } }: ColorNode, path: string, context: FrameContext): void {
+  const { width, height } = context.frame;
+  addLayer(context, {
+    kind: 'rendered',
+    id: `${path}:color`,
+    contentHash: `color:${color}`,
+    width,
+    height,
+    draw: (ctx) => drawCssBackground({ ctx, width, height, css: color }),
+  });
+}
+
+function addEffectLayer({ resolved }: EffectLayerNode, _path: string, { items }: FrameContext): void {
+  if (resolved) items.push({ type: 'sceneEffect', effectPassGroups: [resolved.passes] });
+}
+
+/** The picture covers the whole frame before it is blurred. */
+function addBlurBackground({ resolved }: BlurBackgroundNode, path: string, context: FrameContext): void {
+  if (!resolved) return;
+  const { backdrop, passes } = resolved;
+  const { frame } = context;
+  const cover = Math.max(frame.width / backdrop.width, frame.height / backdrop.height);
+  const transform = {
+    ...fullCanvas(frame),
+    width: backdrop.width * cover,
+    height: backdrop.height * cover,
+  };
+  const texture: FrameTexture = { kind: 'external', id: `${path}:blur-background`, ...backdrop };
+  addLayer(context, texture, { transform, effectPassGroups: passes.length > 0 ? [passes] : [] });
+}
+
+function addText({ params, resolved }: TextNode, path: string, context: FrameContext): void {
+  const box = findTextBox({ params, resolved }, context);
+  if (!resolved || !box) return;
+  const { opacity, effectPasses } = resolved;
+  addLayer(
+    context,
+    {
+      kind: 'rendered',
+      id: `${path}:text`,
+      contentHash: `text:${describeText(params, resolved)}`,
+      ...context.frame,
+      box,
+      draw: (ctx) => drawTextInFrame(ctx, { params, resolved }, context),
+    },
+    { opacity, blendMode: params.blendMode, effectPassGroups: effectPasses },
+  );
+}
+
+function pictureOf(node: VisualNode): Picture | null {
+  if (!node.resolved) return null;
+  if (!(node instanceof GraphicNode)) return (node.resolved as ResolvedPicture).picture;
+  const { resolved } = node;
+  const size = DEFAULT_GRAPHIC_SOURCE_SIZE;
+  return resolved && { source: node.getSource(resolved), width: size, height: size };
+}
+
+function placeLayer(transform: ElementTransform, picture: Picture, context: FrameContext): LayerTransform {
+  const { position, rotate, flipX, flipY, scaleX, scaleY } = transform;
+  const { frame } = context;
+  return {
+    ...getDrawnSize(picture, transform, context),
+    centerX: frame.width / 2 + position.x,
+    centerY: frame.height / 2 + position.y,
+    rotationDegrees: rotate,
+    // A negative scale mirrors as well, and twice is not at all.
+    flipX: flipX !== scaleX < 0,
+    flipY: flipY !== scaleY < 0,
+  };
+}
+
+function addVisual(node: VisualNode, path: string, context: FrameContext): void {
+  const { params, resolved } = node;
+  const picture = pictureOf(node);
+  if (!resolved || !picture) return;
+  const transform = placeLayer(resolved.transform, picture, context);
+  const found = findMask(params.masks, resolved.transitionMask);
+  const mask = found && buildMaskTextures({ ...found, path, box: transform, place: context });
+  addLayer(
+    context,
+    { kind: 'external', id: `${path}:source`, ...picture },
+    {
+      transform,
+      opacity: resolved.opacity,
+      blendMode: resolved.transitionBlendMode ?? params.blendMode,
+      effectPassGroups: resolved.effectPasses,
+      mask: mask?.layerMask ?? null,
+    },
+  );
+  if (mask) context.textures.push(mask.body);
+  if (mask?.outline) addLayer(context, mask.outline);
+}
+
+type Add = (node: never, path: string, context: FrameContext) => void;
+
+/** Nodes of other kinds draw nothing themselves. */
+const ADDERS = new Map<unknown, Add>([
+  [ColorNode, addColor],
+  [BlurBackgroundNode, addBlurBackground],
+  [VideoNode, addVisual],
+  [ImageNode, addVisual],
+  [StickerNode, addVisual],
+  [GraphicNode, addVisual],
+  [TextNode, addText],
+  [EffectLayerNode, addEffectLayer],
+]);
+
+function visit(node: BaseNode, path: string, context: FrameContext): void {
+  ADDERS.get(node.constructor)?.(node as never, path, context);
+  node.children.forEach((child, index) => {
+    if (child.resolved || !child.times) visit(child, `${path}:${index}`, context);
+  });
+}
+
+/** What the compositor needs for one frame of a resolved tree. */
+export function buildFrameDescriptor(input: { node: BaseNode; renderer: CanvasSize }): {
+  frame: FrameDescriptor;
+  textures: FrameTexture[];
+} {
+  const { node, renderer } = input;
+  const canvas = node instanceof RootNode ? node.params.canvasSize : undefined;
+  const context: FrameContext = { ...getRenderPlace(canvas, renderer), items: [], textures: [] };
+  visit(node, 'root', context);
+  const { frame, items, textures } = context;
+  incrementCounter({ name: 'frameItems', by: items.length });
+  incrementCounter({ name: 'frameTextures', by: textures.length });
+  return { frame: { ...frame, clear: { color: [0, 0, 0, 1] }, items }, textures };
+}

@@ -1,0 +1,115 @@
+/** Films, images and stickers: clips whose picture must be decoded or loaded first. */
+import { buildGaussianBlurPasses, intensityToSigma } from '../../model/effects/blur.ts';
+import { getSourceTimeAtClipTime } from '../../model/elements/retime.ts';
+import type { Retime } from '../../model/elements/types.ts';
+import { mediaTimeToSeconds, roundMediaTime } from '../../model/time/media-time.ts';
+import type { MediaTime } from '../../model/time/types.ts';
+import { videoCache } from '../../storage/video-cache.ts';
+import type { Picture } from '../picture.ts';
+import type { BlurBackgroundNode, ImageNode, StickerNode, VideoNode, VideoParams } from '../scene/nodes.ts';
+import { runPictureStages } from '../stages/picture-stages.ts';
+import { loadImageSource } from './image-source.ts';
+import { getNodeTime, prepareNode, type ResolveContext, resolveVisualState } from './resolve-visual.ts';
+import { loadStickerSource } from './sticker-source.ts';
+import { drawTransitionDip } from './transition-dip.ts';
+
+async function decodePicture(
+  { mediaId, file, instanceId }: Pick<VideoParams, 'mediaId' | 'file' | 'instanceId'>,
+  sourceTime: number,
+): Promise<Picture> {
+  const time = mediaTimeToSeconds({ time: roundMediaTime({ time: sourceTime }) });
+  const frame = await videoCache.getFrameAt({ mediaId, file, time, requesterId: instanceId });
+  // The preview then leaves the clip out; a film must not be exported with a hole in it.
+  if (!frame) throw new Error('영상의 이 부분을 읽을 수 없어요');
+  const { width, height, timestamp } = frame;
+  return { source: frame.videoFrame ?? frame.canvas, width, height, contentKey: String(timestamp) };
+}
+
+const sourceTimeAt = (input: { trimStart: MediaTime; retime?: Retime }, clipTime: number) =>
+  input.trimStart + getSourceTimeAtClipTime({ clipTime, retime: input.retime });
+
+type SourceParams = Pick<
+  VideoParams,
+  'duration' | 'trimStart' | 'retime' | 'reversed' | 'freezeSourceTime' | 'sourceDuration'
+>;
+
+/** The source time that a film clip shows; where the source ends, it stands still on its first or last frame. */
+function getShownSourceTime(params: SourceParams, localTime: MediaTime): number {
+  const { duration, reversed, freezeSourceTime, sourceDuration = 0 } = params;
+  const time = freezeSourceTime ?? sourceTimeAt(params, reversed ? duration - localTime : localTime);
+  const last = sourceDuration > 0 ? sourceDuration - 1 : Number.POSITIVE_INFINITY;
+  return Math.min(last, Math.max(0, time));
+}
+
+/** The way of a clip's own picture to the one that is placed on the canvas. */
+function resolveClipPicture(
+  params: VideoNode['params'] | ImageNode['params'],
+  original: Picture,
+  localTime: MediaTime,
+  context: ResolveContext,
+) {
+  const { pictureStages: stages, animations } = params;
+  const moment = { localTime, animations };
+  const picture = runPictureStages({ picture: original, stages, moment });
+  const state = resolveVisualState(params, picture, localTime, context);
+  return { ...state, picture: drawTransitionDip(picture, state.transitionDip) };
+}
+
+export async function resolveVideo(
+  { params }: VideoNode,
+  context: ResolveContext,
+): Promise<VideoNode['resolved']> {
+  const localTime = getNodeTime(params, context);
+  if (localTime === null) {
+    prepareNode(params, context, () => decodePicture(params, getShownSourceTime(params, 0)));
+    return null;
+  }
+  const picture = await decodePicture(params, getShownSourceTime(params, localTime));
+  return resolveClipPicture(params, picture, localTime, context);
+}
+
+export async function resolveImage(
+  { params }: ImageNode,
+  context: ResolveContext,
+): Promise<ImageNode['resolved']> {
+  const localTime = getNodeTime(params, context);
+  if (localTime === null) {
+    prepareNode(params, context, () => loadImageSource(params));
+    return null;
+  }
+  return resolveClipPicture(params, await loadImageSource(params), localTime, context);
+}
+
+export async function resolveSticker(
+  { params }: StickerNode,
+  context: ResolveContext,
+): Promise<StickerNode['resolved']> {
+  const localTime = getNodeTime(params, context);
+  if (localTime === null) {
+    prepareNode(params, context, () => loadStickerSource(params));
+    return null;
+  }
+  const loaded = await loadStickerSource(params);
+  const { intrinsicWidth: width = loaded.width, intrinsicHeight: height = loaded.height } = params;
+  const picture = { ...loaded, width, height };
+  return { ...resolveVisualState(params, picture, localTime, context), picture };
+}
+
+export async function resolveBlurBackground(
+  { params }: BlurBackgroundNode,
+  context: ResolveContext,
+): Promise<BlurBackgroundNode['resolved']> {
+  const localTime = getNodeTime(params, context);
+  if (localTime === null) return null;
+  const backdrop =
+    params.mediaType === 'video'
+      ? await decodePicture(params, sourceTimeAt(params, localTime))
+      : await loadImageSource(params);
+  const { width, height } = context.frame;
+  const intensity = params.blurIntensity;
+  const passes = buildGaussianBlurPasses({
+    sigmaX: intensityToSigma({ intensity, resolution: width, reference: 1920 }),
+    sigmaY: intensityToSigma({ intensity, resolution: height, reference: 1080 }),
+  });
+  return { backdrop, passes };
+}

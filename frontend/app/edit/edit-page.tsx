@@ -1,0 +1,55 @@
+import { useEffect, useRef, useState } from 'react';
+import { SignedIn } from '../../lib/account/signed-in.tsx';
+import type { PickerItem } from '../../lib/library/library.ts';
+import { LibraryPicker } from '../../lib/library/library-picker.tsx';
+
+const KINDS = ['image', 'video', 'audio'];
+
+/** Frames the editor and hands it what the user chooses from the library. */
+function Editor() {
+  const frame = useRef<HTMLIFrameElement>(null);
+  const [picking, setPicking] = useState(false);
+
+  useEffect(() => {
+    const onMessage = (event: MessageEvent) => {
+      const editor = frame.current?.contentWindow;
+      if (!editor || event.source !== editor || event.origin !== location.origin) return;
+      if (event.data?.type === 'tavo:pick') setPicking(true);
+    };
+    addEventListener('message', onMessage);
+    return () => removeEventListener('message', onMessage);
+  }, []);
+
+  const send = (chosen: string, { name }: PickerItem) => {
+    const url = new URL(chosen, location.origin).href;
+    frame.current?.contentWindow?.postMessage({ type: 'tavo:import', url, name }, location.origin);
+    setPicking(false);
+  };
+
+  return (
+    <>
+      <iframe
+        ref={frame}
+        className="unzoomed block h-full w-full border-0"
+        src="/editor"
+        title="Edit"
+        allow="fullscreen; clipboard-read; clipboard-write"
+      />
+      {picking && (
+        <LibraryPicker
+          modality={KINDS}
+          empty="아직 생성물이 없어요"
+          onPick={send}
+          onClose={() => setPicking(false)}
+        />
+      )}
+    </>
+  );
+}
+
+export function EditPage() {
+  useEffect(() => {
+    document.title = 'TAVO LABS Edit';
+  }, []);
+  return <SignedIn>{() => <Editor />}</SignedIn>;
+}

@@ -1,0 +1,99 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { serve } from '../../testing/service.ts';
+import { show } from '../../testing/view.tsx';
+import { type LoginMode, LoginPanel } from './login-panel.tsx';
+
+const USER = { user_id: 'kim', nickname: '', role: 'user' };
+const onLogin = vi.fn();
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  onLogin.mockClear();
+  delete window.google;
+});
+
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+/** The panel before a service with these answers, which has an account unless they say otherwise. */
+async function open(answers: Parameters<typeof serve>[0], initialMode?: LoginMode) {
+  const { asked } = serve({
+    'GET /auth/needs-bootstrap': () => ({ needs_bootstrap: false }),
+    'GET /auth/signup-open': () => ({ open: true }),
+    'GET /auth/google-client-id': () => ({ client_id: 'tavo' }),
+    ...answers,
+  });
+  show(<LoginPanel onLogin={onLogin} {...(initialMode && { initialMode })} />);
+  await expect.element(page.getByRole('textbox').first()).toHaveFocus();
+  return asked;
+}
+
+/** Google's sign-in as the page finds it; `press` is a click on its button. */
+function stubGoogle() {
+  const renderButton = vi.fn();
+  let press = (_answer: { credential: string }) => {};
+  window.google = {
+    accounts: {
+      id: {
+        initialize: ({ callback }) => {
+          press = callback;
+        },
+        renderButton,
+      },
+    },
+  };
+  return {
+    press: () => press({ credential: 'token' }),
+    getTexts: () => renderButton.mock.calls.map(([, { text }]) => text),
+  };
+}
+
+test('the very first account is made by keyboard alone, and offers no way around it', async () => {
+  stubGoogle();
+  const asked = await open(
+    {
+      'GET /auth/needs-bootstrap': () => ({ needs_bootstrap: true }),
+      'POST /auth/bootstrap': () => USER,
+    },
+    'signup',
+  );
+  expect(page.getByRole('button').elements()).toHaveLength(1);
+  await userEvent.keyboard(' kim {Tab}김{Tab} secret {Enter}');
+  await vi.waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
+  expect(asked.at(-1)).toEqual([
+    'POST /auth/bootstrap',
+    { user_id: 'kim', password: ' secret ', nickname: '김' },
+  ]);
+});
+
+test('a refused sign-in says why and keeps what was typed; the account goes along to a new password', async () => {
+  const asked = await open({ 'POST /auth/login': () => 401, 'POST /auth/reset/request': () => ({}) });
+  await userEvent.keyboard('{Enter}kim{Tab}wrong{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Status 401');
+  await expect.element(button('로그인')).toBeEnabled();
+  expect(asked.filter(([name]) => name === 'POST /auth/login')).toHaveLength(1);
+
+  await button('비밀번호를 잊으셨나요?').click();
+  await expect.element(field('아이디 또는 이메일')).toHaveValue('kim');
+  await expect.element(field('아이디 또는 이메일')).toHaveFocus();
+  expect(page.getByRole('alert').elements()).toHaveLength(0);
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('메일을 확인해주세요.')).toBeVisible();
+});
+
+test("Google's button follows the panel, and joining needs the code first", async () => {
+  const google = stubGoogle();
+  const asked = await open({ 'POST /auth/google-signup': () => USER });
+  await button('계정 만들기').click();
+  await vi.waitFor(() => expect(google.getTexts()).toEqual(['signin_with', 'signup_with']));
+  google.press();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('가입 코드를 먼저 입력해주세요.');
+  await field('가입 코드').fill(' 봄학기 ');
+  google.press();
+  await vi.waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
+  expect(asked.at(-1)).toEqual([
+    'POST /auth/google-signup',
+    { credential: 'token', code: '봄학기', nickname: '' },
+  ]);
+});
