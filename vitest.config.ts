@@ -3,6 +3,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { assembly } from './tools/assembly.ts';
 import { CHROMIUM_FLAGS, findChromium } from './tools/chromium.mjs';
+import { packageFiles } from './tools/package-files.ts';
 
 // Generous, since a busy machine is no fault; the kinds of tests run one after the other for the same reason.
 const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
@@ -24,7 +25,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [assembly(), tailwindcss()],
+        plugins: [assembly(), packageFiles(), tailwindcss()],
         // Found only while tests run, a package would reload them midway.
         optimizeDeps: {
           include: [
@@ -39,6 +40,7 @@ export default defineConfig({
             ],
             ...['radix-ui', 'lucide-react', 'sonner', 'react-resizable-panels'],
             ...['class-variance-authority', 'clsx', 'tailwind-merge'],
+            ...['@huggingface/transformers', 'onnxruntime-web/webgpu', '@mediapipe/tasks-vision'],
           ],
         },
         test: {

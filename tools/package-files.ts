@@ -1,0 +1,70 @@
+/** Files that the editor fetches from its own origin while it runs, taken from packages: built in, and served in development. */
+import { readFileSync } from 'node:fs';
+import { basename, extname } from 'node:path';
+import { defaultClientConditions, type Plugin } from 'vite';
+import { withPixelRange } from './tflite-metadata.ts';
+
+const BASE = '/editor/';
+const PACKAGES = new URL('../node_modules/', import.meta.url);
+
+interface PackageFile {
+  /** Below `node_modules`. */
+  from: string;
+  /** Below the editor's base path. */
+  to: string;
+  change?(content: Buffer): Uint8Array | string;
+}
+
+const into = (folder: string, files: string[]): PackageFile[] =>
+  files.map((from) => ({ from, to: `${folder}/${basename(from)}` }));
+
+const FILES: PackageFile[] = [
+  ...into('models/onnxruntime', [
+    'onnxruntime-web/dist/ort-wasm-simd-threaded.asyncify.mjs',
+    'onnxruntime-web/dist/ort-wasm-simd-threaded.asyncify.wasm',
+  ]),
+  ...into('mediapipe/tasks-vision/wasm', [
+    '@mediapipe/tasks-vision/wasm/vision_wasm_internal.js',
+    '@mediapipe/tasks-vision/wasm/vision_wasm_internal.wasm',
+  ]),
+  {
+    from: '@mediapipe/face_detection/face_detection_full_range.tflite',
+    to: 'models/face.tflite',
+    change: withPixelRange,
+  },
+  { from: '@huggingface/transformers/LICENSE', to: 'licenses/apache-2.0.txt' },
+];
+
+const TYPES: Record<string, string> = {
+  '.js': 'text/javascript',
+  '.mjs': 'text/javascript',
+  '.svg': 'image/svg+xml',
+  '.wasm': 'application/wasm',
+};
+
+function contentOf({ from, change }: PackageFile): Uint8Array | string {
+  const content = readFileSync(new URL(from, PACKAGES));
+  return change ? change(content) : content;
+}
+
+export function packageFiles(): Plugin {
+  return {
+    name: 'package-files',
+    // Without this condition the inference runtime brings a second copy of its 29 MB.
+    config: () => ({
+      resolve: { conditions: ['onnxruntime-web-use-extern-wasm', ...defaultClientConditions] },
+    }),
+    configureServer(server) {
+      server.middlewares.use((request, response, next) => {
+        const path = request.url?.split('?')[0];
+        const file = FILES.find(({ to }) => BASE + to === path);
+        if (!file) return next();
+        response.setHeader('Content-Type', TYPES[extname(file.to)] ?? 'application/octet-stream');
+        response.end(contentOf(file));
+      });
+    },
+    generateBundle() {
+      for (const file of FILES) this.emitFile({ type: 'asset', fileName: file.to, source: contentOf(file) });
+    },
+  };
+}
