@@ -228,6 +228,13 @@ test('a text is typed on the picture and is one step, also when the film starts'
   expect(params('T').content).toBe('셋');
   await expect.element(field).not.toBeInTheDocument();
 
+  // A press on a surface that keeps the focus where it is, such as the ruler or a trim handle.
+  await open();
+  await userEvent.keyboard('바깥');
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  expect([params('T').content, document.activeElement]).toEqual(['바깥', document.body]);
+  await expect.element(field).not.toBeInTheDocument();
+
   await open();
   await userEvent.keyboard('넷');
   close();

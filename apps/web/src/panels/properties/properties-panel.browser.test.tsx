@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { nextFrame } from '../../../testing/mouse.ts';
 import { clip, sceneTracks } from '../../../testing/scenes.ts';
 import { show } from '../../../testing/view.tsx';
 import { EditorCore } from '../../editor/core.ts';
@@ -126,12 +127,30 @@ test('a reset brings the defaults back in one step, but leaves animated values a
 });
 
 test('the size changes both sides, in proportion', async () => {
-  const { drag, release, params } = await openPanel(
+  const { editor, drag, release, params, numberOf } = await openPanel(
     picture({ 'transform.scaleX': 0.5, 'transform.scaleY': 2 }),
   );
   drag('전체 크기', -100);
   release();
   expect(params('transform.scaleX', 'transform.scaleY')).toEqual([0.25, 1]);
+
+  editor.command.undo();
+  await numberOf('전체 크기').click();
+  await userEvent.keyboard('100{Enter}'); // by way of 1 %, where both sides are as small as they can be
+  expect(params('transform.scaleX', 'transform.scaleY')).toEqual([0.25, 1]);
+});
+
+test('a drag of a keyed value adds one key, however far the playhead moves meanwhile', async () => {
+  const { drag, release, seek, getElement } = await openPanel(picture());
+  await page.getByRole('button', { name: '불투명도 키프레임 켜기/끄기' }).click();
+  drag('불투명도');
+  for (const second of [1, 2, 3]) {
+    seek(second);
+    await nextFrame();
+    document.dispatchEvent(new PointerEvent('pointermove', { movementX: 5, buttons: 1 }));
+  }
+  release();
+  expect(getElement().animations?.opacity).toMatchObject({ keys: [{ value: 0.5 }, { value: 0.65 }] });
 });
 
 const title = () => ({ ...buildTextElement({ raw: {}, startTime: 0 }), id: 'title' }) as TrackElement;

@@ -1,6 +1,5 @@
 import { Settings2 } from 'lucide-react';
 import { useEditor } from '../../editor/use-editor.ts';
-import { useElementPreview } from '../../editor/use-element-preview.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import { RailTab } from '../../ui/rail-tab.tsx';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
@@ -37,8 +36,8 @@ const EmptyView = () => (
   </div>
 );
 
-function ElementProperties({ element: fallback, trackId }: { element: TrackElement; trackId: string }) {
-  const { renderElement: element } = useElementPreview({ trackId, elementId: fallback.id, fallback });
+/** Tabs get the committed clip: an edit that began from its own preview would build on each of its steps. */
+function ElementProperties({ element, trackId }: { element: TrackElement; trackId: string }) {
   const mediaAssets = useEditor(({ media }) => media.getAssets());
   const remembered = usePropertiesStore(({ activeTabPerType }) => activeTabPerType[element.type]);
   const setActiveTab = usePropertiesStore((state) => state.setActiveTab);

@@ -10,6 +10,7 @@ import {
   resolveTextLayout,
 } from '../../../model/text/layout.ts';
 import { buildTransformFromParams } from '../../../render/scene/element-readers.ts';
+import { endAtPressOutside } from '../../../ui/focus-lock.ts';
 import { usePreviewViewport } from '../viewport/preview-viewport.ts';
 import { getShownTime } from './inputs.ts';
 import type { EditedText } from './interaction-controller.ts';
@@ -45,8 +46,13 @@ export function TextEditOverlay({ element, onCommit }: TextEditOverlayProps) {
   const { positionToOverlay, getDisplayScale } = usePreviewViewport();
   const field = useRef<HTMLTextAreaElement>(null);
   useLayoutEffect(() => {
-    field.current?.select();
-    return onCommit; // no blur is heard from a field that is taken away
+    const box = field.current;
+    box?.select();
+    const stop = box && endAtPressOutside(box, () => box.blur());
+    return () => {
+      stop?.();
+      onCommit(); // no blur is heard from a field that is taken away
+    };
   }, [onCommit]);
 
   const { position, scaleX, scaleY, rotate } = resolveTransformAtTime({
