@@ -1,4 +1,4 @@
-import type { CreditBalance, CreditReportRow, NewUser, ServiceRecord, User } from './records.ts';
+import type { CreditBalance, CreditPricing, CreditReportRow, NewUser, User } from './records.ts';
 import { call, ServiceError, wait } from './request.ts';
 
 const getMe = () => call<User>('GET', '/auth/me');
@@ -24,7 +24,7 @@ export const authApi = {
   requestPasswordReset: (account: string) =>
     call<{ message?: string }>('POST', '/auth/reset/request', { account }),
   confirmPasswordReset: (token: string, new_password: string) =>
-    call('POST', '/auth/reset/confirm', { token, new_password }),
+    call('POST', '/auth/reset/confirm', { token, new_password }, { credentials: 'omit' }),
   logout: () => call('POST', '/auth/logout'),
   signupOpen: () => call<{ open: boolean }>('GET', '/auth/signup-open'),
   signup: (user_id: string, password: string, nickname: string, code: string) =>
@@ -50,6 +50,6 @@ export const creditsApi = {
   adjustCredits: (user_id: string, amount: number) => call('POST', '/credits/adjust', { user_id, amount }),
   getCreditReport: (days = 30) => call<CreditReportRow[]>('GET', `/credits/report/raw?days=${days}`),
   bulkAdjustCredits: (amount: number) => call('POST', '/credits/bulk-adjust', { amount }),
-  getCreditPricing: () => call<ServiceRecord>('GET', '/credits/pricing'),
+  getCreditPricing: () => call<CreditPricing>('GET', '/credits/pricing'),
   refreshExchangeRate: () => call('POST', '/credits/exchange-refresh'),
 };

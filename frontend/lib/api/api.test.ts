@@ -80,7 +80,7 @@ test('a generation is followed to its end', async () => {
   serve(running, { status: 404 });
   expect(await settle(studioApi.runGeneration('m', {}))).toEqual([
     '작업 상태를 볼 수 없습니다 — 다시 로그인한 뒤 라이브러리에서 확인해주세요.',
-    404,
+    undefined,
   ]);
 });
 

@@ -1,4 +1,18 @@
-import type { CreditEstimate, ModelCatalog, ServiceRecord, Workflow, WorkflowEstimate } from './records.ts';
+import type {
+  ConvertResult,
+  CreditEstimate,
+  ModelCatalog,
+  NewWorkflowRun,
+  NodeChat,
+  NodeValue,
+  SavedWorkflow,
+  Workflow,
+  WorkflowDraft,
+  WorkflowEstimate,
+  WorkflowNode,
+  WorkflowRun,
+  WorkflowRunRow,
+} from './records.ts';
 import { call, ServiceError } from './request.ts';
 
 const encode = encodeURIComponent;
@@ -16,7 +30,7 @@ export const modelsApi = {
 
 export const toolsApi = {
   /** A conversion tool answers `ok` and, when it failed, `error`. */
-  async runConvertTool(path: string, form: FormData): Promise<ServiceRecord> {
+  async runConvertTool(path: string, form: FormData): Promise<ConvertResult> {
     const response = await fetch(`/api${path}`, { method: 'POST', body: form });
     const body = await response.json().catch(() => undefined);
     if (!response.ok || body?.ok !== true)
@@ -31,26 +45,19 @@ export const workflowsApi = {
   listWorkflows: () => call<Workflow[]>('GET', '/workflows'),
   getWorkflow: (id: string) => call<Workflow>('GET', `/workflows/${encode(id)}`),
   estimateWorkflow: (id: string) => call<WorkflowEstimate>('GET', `/workflows/${encode(id)}/estimate`),
-  upsertWorkflow: (workflow: Omit<Workflow, 'id'>, id = '') =>
-    call<{ id: string; truncated?: boolean; detached?: boolean }>(
-      id ? 'PUT' : 'POST',
-      id ? `/workflows/${encode(id)}` : '/workflows',
-      workflow,
-    ),
-  createWorkflowRun: (workflowId: string, body: object) =>
-    call<ServiceRecord>('POST', `/workflows/${encode(workflowId)}/runs`, body),
+  upsertWorkflow: (workflow: WorkflowDraft, id = '') =>
+    call<SavedWorkflow>(id ? 'PUT' : 'POST', id ? `/workflows/${encode(id)}` : '/workflows', workflow),
+  createWorkflowRun: (workflowId: string, body: NewWorkflowRun) =>
+    call<WorkflowRun>('POST', `/workflows/${encode(workflowId)}/runs`, body),
   listWorkflowRuns: (workflowId: string) =>
-    call<{ runs: { id: string; created_at: string; count: number }[] }>(
-      'GET',
-      `/workflows/${encode(workflowId)}/runs`,
-    ),
-  getWorkflowRun: (runId: string) => call<ServiceRecord>('GET', `/workflows/runs/${encode(runId)}`),
-  updateRunOutputs: (runId: string, set: ServiceRecord | null, drop: string[] | null) =>
-    call<ServiceRecord>('POST', run(runId, 'outputs'), { set, drop }),
-  commitRunStep: (runId: string, step: number, node_id: string, value: unknown) =>
-    call<ServiceRecord>('POST', run(runId, 'commit'), { step, node_id, value }),
-  saveRunChat: (runId: string, node_id: string, msgs: object[]) =>
-    call<ServiceRecord>('POST', run(runId, 'chat'), { node_id, msgs }),
-  replaceRunGraph: (runId: string, nodes: object[]) =>
-    call<ServiceRecord>('PUT', run(runId, 'graph'), { nodes }),
+    call<{ runs: WorkflowRunRow[] }>('GET', `/workflows/${encode(workflowId)}/runs`),
+  getWorkflowRun: (runId: string) => call<WorkflowRun>('GET', `/workflows/runs/${encode(runId)}`),
+  updateRunOutputs: (runId: string, set: Record<string, NodeValue> | null, drop: string[] | null) =>
+    call<WorkflowRun>('POST', run(runId, 'outputs'), { set, drop }),
+  commitRunStep: (runId: string, step: number, node_id: string, value: NodeValue) =>
+    call<WorkflowRun>('POST', run(runId, 'commit'), { step, node_id, value }),
+  saveRunChat: (runId: string, node_id: string, msgs: NodeChat) =>
+    call<WorkflowRun>('POST', run(runId, 'chat'), { node_id, msgs }),
+  replaceRunGraph: (runId: string, nodes: readonly WorkflowNode[]) =>
+    call<WorkflowRun>('PUT', run(runId, 'graph'), { nodes }),
 };

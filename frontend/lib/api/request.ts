@@ -7,22 +7,41 @@ export class ServiceError extends Error {
   }
 }
 
-async function checkResponse<Reply>(response: Response): Promise<Reply> {
+async function checkResponse<Reply>(response: Response, statusPrefix: string): Promise<Reply> {
   if (response.ok) return response.json();
   const body = await response.json().catch(() => undefined);
-  throw new ServiceError(String(body?.detail || response.status), response.status);
+  throw new ServiceError(String(body?.detail || statusPrefix + response.status), response.status);
 }
 
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE';
 
+interface CallOptions {
+  /** Stands before the status when a failure has no text of its own. */
+  statusPrefix?: string;
+  credentials?: 'omit';
+}
+
 /** Calls the service at the page's own origin; the session cookie goes along by itself. */
-export async function call<Reply = unknown>(method: Method, path: string, body?: object): Promise<Reply> {
+export async function call<Reply = unknown>(
+  method: Method,
+  path: string,
+  body?: object,
+  { statusPrefix = '', ...init }: CallOptions = {},
+): Promise<Reply> {
   const response = await fetch(`/api${path}`, {
     method,
+    ...init,
     ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
   });
-  return checkResponse<Reply>(response);
+  return checkResponse<Reply>(response, statusPrefix);
 }
+
+/** For what only the operator's console asks: a GET, or with a body a POST, unless a method is named. */
+export const adminFetch = <Reply = unknown>(
+  path: string,
+  body?: object,
+  method: Method = body ? 'POST' : 'GET',
+) => call<Reply>(method, path.replace(/^\/api/, ''), body, { statusPrefix: 'HTTP ' });
 
 export const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
