@@ -1,0 +1,95 @@
+/** Copies of runs in the browser's storage: through them every page of this origin sees a run change at once. */
+import type { WorkflowNode, WorkflowRun } from '../api/index.ts';
+import { RUN_ID_PATTERN } from './ids.ts';
+
+export interface RunMirror extends Pick<WorkflowRun, 'wf' | 'outputs' | 'done' | 'chats'> {
+  inputs: Record<string, string>;
+  graph: { nodes: WorkflowNode[] };
+  state: string;
+  /** Last change and creation, in milliseconds. */
+  at: number;
+  t0: number;
+  /** "canvas" when the Canvas drives the run node by node; absent when the tools walk it step by step. */
+  mode?: string;
+  folder?: number;
+  /** Nodes whose value the service has cut. */
+  truncated?: string[];
+}
+
+const PREFIX = 'qd_run_';
+const OWNER_KEY = 'qd_run_owner';
+const MOST_MIRRORS = 20;
+
+export const mirrorKey = (runId: string) => PREFIX + runId;
+
+const millisecondsOf = (time: string | undefined) => Date.parse(time ?? '') || Date.now();
+
+export const mirrorOf = (run: WorkflowRun): RunMirror => ({
+  wf: run.wf,
+  outputs: run.outputs ?? {},
+  inputs: {},
+  done: run.done ?? 0,
+  graph: { nodes: Array.isArray(run.graph?.nodes) ? run.graph.nodes : [] },
+  chats: run.chats ?? {},
+  state: run.state || 'active',
+  at: millisecondsOf(run.updated_at),
+  t0: millisecondsOf(run.created_at),
+  ...(run.mode && { mode: run.mode }),
+  ...(run.folder != null && { folder: run.folder }),
+  ...(run.truncated?.length && { truncated: run.truncated }),
+});
+
+/** To be called once the signed-in user is known: the mirrors of anyone else then count as absent. */
+export function setRunOwner(userId: string | undefined): void {
+  try {
+    localStorage.setItem(OWNER_KEY, userId ?? '');
+  } catch {
+    // Runs work without mirrors.
+  }
+}
+
+const owner = () => localStorage.getItem(OWNER_KEY) ?? '';
+
+function stored(key: string): Partial<RunMirror & { owner: string }> {
+  try {
+    return JSON.parse(localStorage.getItem(key) ?? '') ?? {};
+  } catch {
+    return {};
+  }
+}
+
+export function readRunMirror(runId: string): RunMirror | null {
+  const mirror = RUN_ID_PATTERN.test(runId) ? stored(mirrorKey(runId)) : {};
+  const isWhole = mirror.outputs && mirror.chats && Array.isArray(mirror.graph?.nodes);
+  return isWhole && mirror.owner === owner() ? (mirror as RunMirror) : null;
+}
+
+const othersOldestFirst = (ownKey: string) =>
+  Object.keys(localStorage)
+    .filter((key) => key.startsWith(PREFIX) && key !== OWNER_KEY && key !== ownKey)
+    .map((key) => ({ key, at: Number(stored(key).at) || 0 }))
+    .sort((a, b) => a.at - b.at)
+    .map(({ key }) => key);
+
+function fits(key: string, text: string): boolean {
+  try {
+    localStorage.setItem(key, text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Older mirrors make room. When nothing helps, the run goes on without one. */
+export function storeMirror(runId: string, mirror: RunMirror): void {
+  if (!RUN_ID_PATTERN.test(runId)) return;
+  try {
+    const key = mirrorKey(runId);
+    const text = JSON.stringify({ ...mirror, owner: owner() });
+    const others = othersOldestFirst(key);
+    while (!fits(key, text) && others.length > 0) localStorage.removeItem(others.shift() as string);
+    for (const old of others.slice(0, 1 - MOST_MIRRORS)) localStorage.removeItem(old);
+  } catch {
+    // This browser has no storage at all.
+  }
+}
