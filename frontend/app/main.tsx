@@ -1,35 +1,41 @@
+import { type ComponentType, lazy, Suspense } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Redirect, Route, Switch } from 'wouter';
 import { UiScale } from '../lib/host/appearance.ts';
-import { AppLoginPage } from './account/app-login-page.tsx';
-import { SignupPage } from './account/signup-page.tsx';
-import { ComfyPage } from './comfy/comfy-page.tsx';
-import { EditPage } from './edit/edit-page.tsx';
 import { NotYetPage } from './not-yet-page.tsx';
-import { StudioLayout } from './studio/layout.tsx';
 import './styles.css';
 
-function Pages() {
+/** Every tool runs in a frame of its own, which should load no other tool's code. */
+const PAGES: Record<string, () => Promise<ComponentType>> = {
+  '/studio/*?': async () => (await import('./studio/layout.tsx')).StudioLayout,
+  '/signup': async () => (await import('./account/signup-page.tsx')).SignupPage,
+  '/app-login': async () => (await import('./account/app-login-page.tsx')).AppLoginPage,
+  '/edit': async () => (await import('./edit/edit-page.tsx')).EditPage,
+  '/comfy': async () => (await import('./comfy/comfy-page.tsx')).ComfyPage,
+};
+
+const routes = Object.entries(PAGES).map(([path, load]) => {
+  const Page = lazy(async () => ({ default: await load() }));
   return (
-    <Switch>
-      <Route path="/">
-        <Redirect to="/studio/" replace />
-      </Route>
-      <Route path="/studio/*?" component={StudioLayout} />
-      <Route path="/signup" component={SignupPage} />
-      <Route path="/app-login" component={AppLoginPage} />
-      <Route path="/edit" component={EditPage} />
-      <Route path="/comfy" component={ComfyPage} />
-      <Route component={NotYetPage} />
-    </Switch>
+    <Route key={path} path={path}>
+      <Page />
+    </Route>
   );
-}
+});
 
 const root = document.getElementById('root');
 if (root)
   createRoot(root).render(
     <>
       <UiScale />
-      <Pages />
+      <Suspense>
+        <Switch>
+          <Route path="/">
+            <Redirect to="/studio/" replace />
+          </Route>
+          {routes}
+          <Route component={NotYetPage} />
+        </Switch>
+      </Suspense>
     </>,
   );

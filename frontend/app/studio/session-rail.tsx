@@ -1,8 +1,9 @@
 import { useCallback, useState } from 'react';
 import { Link } from 'wouter';
+import { renameSession, sessionTitle } from '../../lib/library/titles.ts';
 import { askDialog } from '../../lib/ui/dialogs.ts';
 import { Rail, useRows } from './rail.tsx';
-import { loadSessions, renameSession, type SessionRow, sessionTitle } from './sessions.ts';
+import { loadSessions, type SessionRow } from './sessions.ts';
 
 interface SessionRailProps {
   tool: string;

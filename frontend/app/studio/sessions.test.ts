@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Generation } from '../../lib/api/index.ts';
-import { renameSession, sessionRows, sessionTitle } from './sessions.ts';
+import { renameSession, sessionTitle } from '../../lib/library/titles.ts';
+import { sessionRows } from './sessions.ts';
 
 const item = (id: number, session_id: string, prompt: string) =>
   ({ id, session_id, prompt, created_at: `2026-01-0${id}` }) as Generation;

@@ -1,14 +1,7 @@
+import { MEGABYTE, readAsDataUrl } from '../base/files.ts';
 import { call, ServiceError } from './request.ts';
 
-const SIZE_LIMIT = 50 * 1024 * 1024;
-
-const readAsDataUrl = (file: File) =>
-  new Promise<string>((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result));
-    reader.onerror = () => reject(new ServiceError('파일을 읽지 못했습니다'));
-    reader.readAsDataURL(file);
-  });
+const SIZE_LIMIT = 50 * MEGABYTE;
 
 const uploadDataUrl = async (data_url: string) =>
   (await call<{ url: string }>('POST', '/uploads', { data_url })).url;

@@ -1,30 +1,19 @@
 /** Colour theme and size of the Studio's pages, kept in the browser's storage. */
 import { useEffect } from 'react';
+import { readStored, writeStored } from '../base/storage.ts';
 
 export type Theme = 'light' | 'dark' | '';
 const THEME_KEY = 'st_theme';
 const SCALE_KEY = 'ui_scale';
 
-const read = (key: string): string => {
-  try {
-    return localStorage.getItem(key) ?? '';
-  } catch {
-    return '';
-  }
-};
-
-export const savedTheme = () => read(THEME_KEY) as Theme;
+export const savedTheme = () => readStored(THEME_KEY) as Theme;
 
 /** The empty theme follows the system. */
 export function applyTheme(theme: Theme): void {
   const root = document.documentElement;
   if (theme) root.setAttribute('data-theme', theme);
   else root.removeAttribute('data-theme');
-  try {
-    localStorage.setItem(THEME_KEY, theme);
-  } catch {
-    // The theme then lasts as long as the page.
-  }
+  writeStored(THEME_KEY, theme);
 }
 
 const ZOOMS: Readonly<Record<string, number>> = { small: 1, normal: 1.15, large: 1.3 };
@@ -54,7 +43,7 @@ function applyScale(scale: string): void {
 /** Follows the stored scale and the window's width; draws nothing. */
 export function UiScale(): null {
   useEffect(() => {
-    const apply = () => applyScale(read(SCALE_KEY));
+    const apply = () => applyScale(readStored(SCALE_KEY));
     const onStorage = (event: StorageEvent) => {
       if (event.key === SCALE_KEY || event.key === null) apply();
     };

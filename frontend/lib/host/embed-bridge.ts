@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { tellHost } from './messages.ts';
 
 /** The parent's root element, when the parent is another window of our own origin. */
 function parentRoot(): HTMLElement | undefined {
@@ -13,7 +14,7 @@ function parentRoot(): HTMLElement | undefined {
 export function useEmbedBridge(): void {
   useEffect(() => {
     if (window.parent === window) return;
-    const onPress = () => window.parent.postMessage({ type: 'qd:focus' }, location.origin);
+    const onPress = () => tellHost({ type: 'qd:focus' });
     document.addEventListener('mousedown', onPress, true);
 
     const root = parentRoot();

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { messageOf } from '../api/index.ts';
-import { useFocusTrap } from '../ui/focus-trap.ts';
+import { Modal } from '../ui/modal.tsx';
 import { type Library, labelOf, loadLibrary, type PickerItem, pickerItems } from './library.ts';
 
 export interface LibraryPickerProps {
@@ -39,7 +39,6 @@ export function LibraryPicker({
   onPickText,
   accept,
 }: LibraryPickerProps) {
-  const box = useFocusTrap(onClose);
   const [loaded, setLoaded] = useState<Library>();
   const [error, setError] = useState('');
   const [chip, setChip] = useState('');
@@ -68,81 +67,64 @@ export function LibraryPicker({
   const pick = (item: PickerItem) => (item.url === undefined ? onPickText?.(item) : onPick(item.url, item));
 
   return (
-    <div className="modal-back">
-      <button
-        className="absolute inset-0 cursor-default"
-        type="button"
-        tabIndex={-1}
-        aria-hidden="true"
-        onClick={onClose}
-      />
-      <div
-        ref={box}
-        className="modal relative h-[80vh] w-full max-w-3xl gap-3 p-5"
-        role="dialog"
-        aria-modal="true"
-        aria-label={title}
-        tabIndex={-1}
-      >
-        <div className="modal-head">
-          <h3>🗂️ {title}</h3>
-          <button className="btn" type="button" aria-label="닫기" onClick={onClose}>
-            ✕
-          </button>
+    <Modal
+      label={title}
+      title={`🗂️ ${title}`}
+      onClose={onClose}
+      className="h-[85%] w-full max-w-3xl gap-3 p-5"
+    >
+      {chips.length > 1 && (
+        <div className="flex flex-wrap gap-1">
+          {['', ...chips].map((value) => (
+            <button
+              key={value}
+              className="chip"
+              type="button"
+              aria-pressed={chip === value}
+              onClick={() => setChip(value)}
+            >
+              {value ? (several ? labelOf(value) : value) : '전체'}
+            </button>
+          ))}
         </div>
-        {chips.length > 1 && (
-          <div className="flex flex-wrap gap-1">
-            {['', ...chips].map((value) => (
+      )}
+      {loaded !== undefined && loaded.failed > 0 && (
+        <p className="text-danger" role="alert">
+          일부 종류({loaded.failed}건)를 불러오지 못했어요 — 보이는 것만 표시 중
+        </p>
+      )}
+      <div className="min-h-0 flex-1 overflow-y-auto">
+        {error ? (
+          <p role="alert">불러오지 못했어요 — {error}</p>
+        ) : !loaded ? (
+          <p className="text-soft">불러오는 중…</p>
+        ) : shown.length > 0 ? (
+          <div className="grid grid-cols-[repeat(auto-fill,minmax(8rem,1fr))] gap-2">
+            {shown.map((item) => (
               <button
-                key={value}
-                className={`btn border border-line ${chip === value ? 'bg-raised font-semibold' : 'text-soft'}`}
+                key={item.key}
+                className="relative flex aspect-square items-center justify-center overflow-hidden rounded-lg border border-line bg-raised hover:border-brand"
                 type="button"
-                aria-pressed={chip === value}
-                onClick={() => setChip(value)}
+                aria-label={`${labelOf(item.kind)} ${item.name}`}
+                title={item.name}
+                onClick={() => pick(item)}
               >
-                {value ? (several ? labelOf(value) : value) : '전체'}
+                <Picture item={item} />
+                <span className="absolute bottom-1 left-1 max-w-[90%] truncate rounded bg-black/60 px-1.5 py-0.5 text-xs text-white">
+                  {item.model}
+                </span>
               </button>
             ))}
           </div>
-        )}
-        {loaded !== undefined && loaded.failed > 0 && (
-          <p className="text-danger" role="alert">
-            일부 종류({loaded.failed}건)를 불러오지 못했어요 — 보이는 것만 표시 중
-          </p>
-        )}
-        <div className="min-h-0 flex-1 overflow-y-auto">
-          {error ? (
-            <p role="alert">불러오지 못했어요 — {error}</p>
-          ) : !loaded ? (
-            <p className="text-soft">불러오는 중…</p>
-          ) : shown.length > 0 ? (
-            <div className="grid grid-cols-[repeat(auto-fill,minmax(8rem,1fr))] gap-2">
-              {shown.map((item) => (
-                <button
-                  key={item.key}
-                  className="relative flex aspect-square items-center justify-center overflow-hidden rounded-lg border border-line bg-raised hover:border-brand"
-                  type="button"
-                  aria-label={`${labelOf(item.kind)} ${item.name}`}
-                  title={item.name}
-                  onClick={() => pick(item)}
-                >
-                  <Picture item={item} />
-                  <span className="absolute bottom-1 left-1 max-w-[90%] truncate rounded bg-black/60 px-1.5 py-0.5 text-xs text-white">
-                    {item.model}
-                  </span>
-                </button>
-              ))}
-            </div>
-          ) : (
-            <p className="text-soft">{several && chip ? `아직 ${labelOf(chip)} 항목이 없어요.` : empty}</p>
-          )}
-        </div>
-        {onUpload && (
-          <button className="btn self-start border border-line" type="button" onClick={onUpload}>
-            💻 PC에서 업로드
-          </button>
+        ) : (
+          <p className="text-soft">{several && chip ? `아직 ${labelOf(chip)} 항목이 없어요.` : empty}</p>
         )}
       </div>
-    </div>
+      {onUpload && (
+        <button className="btn self-start border border-line" type="button" onClick={onUpload}>
+          💻 PC에서 업로드
+        </button>
+      )}
+    </Modal>
   );
 }

@@ -1,0 +1,23 @@
+/** What a page in a tool frame tells the host. */
+import type { OpenRequest } from './open-request.ts';
+
+type HostMessage =
+  | OpenRequest
+  | { type: 'qd:credit' | 'qd:focus' | 'qd:close' }
+  | { type: 'qd:title'; title: string }
+  | { type: 'qd:dirty'; dirty: boolean }
+  | { type: 'qd:cycle'; back: boolean };
+
+/** Whether the message went out: it doesn't when no host frames the page. */
+export function tellHost(message: HostMessage): boolean {
+  if (window.parent === window) return false;
+  try {
+    window.parent.postMessage(message, location.origin);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export const openTool = (request: Omit<OpenRequest, 'type'>): boolean =>
+  tellHost({ type: 'qd:open', ...request });

@@ -1,0 +1,18 @@
+interface MediaPreviewProps {
+  /** "image", "video" or "audio"; any other kind shows nothing. */
+  kind: string;
+  url: string;
+  alt?: string;
+  className?: string;
+}
+
+/** A picture or a player, which loads as little as it can until it is seen or played. */
+export function MediaPreview({ kind, url, alt = '', className }: MediaPreviewProps) {
+  if (kind === 'image')
+    return (
+      <img className={className} src={url} alt={alt} loading="lazy" decoding="async" draggable={false} />
+    );
+  if (kind !== 'video' && kind !== 'audio') return null;
+  const Player = kind;
+  return <Player className={className} src={url} controls preload={kind === 'video' ? 'metadata' : 'none'} />;
+}
