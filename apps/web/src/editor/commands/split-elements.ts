@@ -1,7 +1,7 @@
 import { generateUUID } from '../../lib/uuid.ts';
-import { splitAnimationsAtTime } from '../../model/animation/split.ts';
-import { getTrimsOfPart } from '../../model/elements/source-span.ts';
+import { splitElement } from '../../model/elements/split.ts';
 import type { ElementRef, TrackElement } from '../../model/elements/types.ts';
+import { withoutTransition } from '../../model/elements/update.ts';
 import { mapSceneTracks, withElements } from '../../model/project/scene-tracks.ts';
 import { getElementEnd } from '../../model/project/tracks.ts';
 import type { SceneTracks } from '../../model/project/types.ts';
@@ -36,6 +36,7 @@ export class SplitElementsCommand extends TracksCommand<SplitElementsInput> {
       const right = remapGroupId({ element: pieces.right, remap: groups, nextId: generateUUID });
       rightSide.push({ trackId, elementId: right.id });
       if (retainSide === 'right') return [right];
+      // The transition leads into the next clip, and that is now the right piece's neighbour.
       return [withoutTransition(pieces.left), right];
     };
     const isCut = (element: TrackElement) =>
@@ -57,37 +58,4 @@ export class SplitElementsCommand extends TracksCommand<SplitElementsInput> {
     if (rightSide.length) this.result = createElementSelectionResult(rightSide);
     return changed;
   }
-}
-
-function splitElement(element: TrackElement, splitTime: MediaTime) {
-  const { duration } = element;
-  const cut = splitTime - element.startTime;
-  const { leftAnimations, rightAnimations } = splitAnimationsAtTime({
-    animations: element.animations,
-    splitTime: cut,
-  });
-  const left: TrackElement = {
-    ...element,
-    ...getTrimsOfPart({ element, from: 0, to: cut }),
-    name: `${element.name} (left)`,
-    duration: cut,
-    animations: leftAnimations,
-  };
-  const right: TrackElement = {
-    ...element,
-    ...getTrimsOfPart({ element, from: cut, to: duration }),
-    id: generateUUID(),
-    name: `${element.name} (right)`,
-    startTime: splitTime,
-    duration: duration - cut,
-    animations: rightAnimations,
-  };
-  return { left, right };
-}
-
-/** The transition leads into the next clip, and that is now the right piece's neighbour. */
-function withoutTransition(element: TrackElement): TrackElement {
-  if (!('transitionOut' in element)) return element;
-  const { transitionOut: _moved, ...rest } = element;
-  return rest;
 }

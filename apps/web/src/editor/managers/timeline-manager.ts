@@ -15,6 +15,7 @@ import { lastFrameMediaTime, ZERO_MEDIA_TIME } from '../../model/time/media-time
 import type { MediaTime } from '../../model/time/types.ts';
 import { TimelineDragSource } from '../../model/timeline/drag-source.ts';
 import type { KeyframeRef } from '../../model/timeline/types.ts';
+import { applyEffectToClip } from '../apply-effect.ts';
 import { BatchCommand, type Command } from '../command.ts';
 import { DeleteElementsCommand } from '../commands/delete-elements.ts';
 import { DuplicateElementsCommand } from '../commands/duplicate-elements.ts';
@@ -54,10 +55,6 @@ import { type ElementUpdate, UpdateElementsCommand } from '../commands/update-el
 import type { Editor } from '../editor.ts';
 import { LivePreview, type PreviewUpdate } from '../live-preview.ts';
 import { Observable } from '../observable.ts';
-
-/** Entries of the effects catalogue that change a clip in other ways than by an effect. */
-const isUnsupported = (effectType: string) =>
-  effectType.startsWith('mask:') || isPresetEffectType({ effectType }) || effectType === MOSAIC_EFFECT_TYPE;
 
 /** The way to the open scene's tracks: every edit here is one step of the history unless it says otherwise. */
 export class TimelineManager extends Observable {
@@ -153,7 +150,11 @@ export class TimelineManager extends Observable {
    */
   addClipEffect(input: ElementRef & { effectType: string }): string {
     const { trackId, elementId, effectType } = input;
-    if (isUnsupported(effectType)) throw new Error(`"${effectType}" cannot be applied yet.`);
+    if (effectType.startsWith('mask:')) throw new Error(`"${effectType}" cannot be applied yet.`);
+    if (isPresetEffectType({ effectType }) || effectType === MOSAIC_EFFECT_TYPE) {
+      applyEffectToClip({ ...input, editor: this.#editor });
+      return '';
+    }
     const element = this.getElementByRef(input);
     const folder = effectFolderOf({ effectType });
     const present = (element && 'effects' in element && element.effects) || [];

@@ -1,5 +1,7 @@
 import { clampAnimationsToDuration } from '../animation/split.ts';
+import type { ElementAnimations } from '../animation/types.ts';
 import { maxMediaTime, roundMediaTime, ZERO_MEDIA_TIME } from '../time/media-time.ts';
+import { reanchorTailFade } from '../timeline/edge-fades.ts';
 import { isRetimableElement, isStillFrame } from './kinds.ts';
 import { buildConstantRetime, getSourceSpanAtClipTime, getTimelineDurationForSourceSpan } from './retime.ts';
 import type { ElementUpdates, RetimableElement, TrackElement } from './types.ts';
@@ -10,12 +12,15 @@ function getSourceLength(element: RetimableElement): number {
   return trimStart + getSourceSpanAtClipTime({ clipTime: duration, retime }) + trimEnd;
 }
 
-/** The clip goes on showing the same part of its source, in more or less time. */
+/** The clip goes on showing the same part of its source, in more or less time; its exit stays at its end. */
 function changeSpeed(before: RetimableElement, after: RetimableElement): RetimableElement {
   const retime = after.retime && buildConstantRetime(after.retime);
   const sourceSpan = getSourceLength(before) - after.trimStart - after.trimEnd;
   const duration = roundMediaTime({ time: getTimelineDurationForSourceSpan({ sourceSpan, retime }) });
-  return { ...after, retime, duration };
+  const animations =
+    after.animations &&
+    reanchorTailFade({ animations: after.animations, oldDuration: before.duration, newDuration: duration });
+  return { ...after, retime, duration, animations };
 }
 
 const withoutUndefined = <Fields extends object>(fields: Fields): Fields =>
@@ -44,4 +49,17 @@ export function applyElementUpdate({
     startTime: maxMediaTime({ a: startTime, b: ZERO_MEDIA_TIME }),
     animations: hasNewDuration ? clampAnimationsToDuration({ animations, duration }) : animations,
   });
+}
+
+/** A clip without keys has no record of them. */
+export const withAnimations = (
+  element: TrackElement,
+  animations: ElementAnimations | undefined,
+): TrackElement =>
+  animations === element.animations ? element : withoutUndefined({ ...element, animations });
+
+export function withoutTransition(element: TrackElement): TrackElement {
+  if (!('transitionOut' in element)) return element;
+  const { transitionOut: _removed, ...rest } = element;
+  return rest;
 }

@@ -1,6 +1,8 @@
 /** Entrances and exits at the ends of clips that touch no other clip. */
+
 import { getChannelsFromData } from '../animation/channels.ts';
 import { mapKeys, pruneAnimations } from '../animation/keyframes.ts';
+import { getPresetKeys, isPresetKeyframeId } from '../animation/preset-keys.ts';
 import { splitAnimationsAtTime } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { byStartThenId } from '../elements/order.ts';
@@ -10,11 +12,7 @@ import type { MediaTime } from '../time/types.ts';
 
 export type EdgeSide = 'head' | 'tail';
 
-/** The keys that animation presets write begin with these. */
-const PRESET_KEY_PREFIX: Readonly<Record<EdgeSide, string>> = {
-  head: 'tavo-anim-in-',
-  tail: 'tavo-anim-out-',
-};
+export const EDGE_PRESET_KIND = { head: 'in', tail: 'out' } as const;
 
 export interface FreeEdge {
   readonly element: TrackElement;
@@ -41,10 +39,8 @@ export function edgeFadeSpan(input: {
   side: EdgeSide;
 }): MediaTime | null {
   const { element, side } = input;
-  const times = Object.values(element.animations ?? {})
-    .flatMap((data) => getChannelsFromData({ data }))
-    .flatMap(({ keys }) => keys.filter(({ id }) => id.startsWith(PRESET_KEY_PREFIX[side])))
-    .map(({ time }) => time);
+  const keys = getPresetKeys({ animations: element.animations, kind: EDGE_PRESET_KIND[side] });
+  const times = keys.map(({ time }) => time);
   if (times.length === 0) return null;
   return side === 'head' ? Math.max(...times) : element.duration - Math.min(...times);
 }
@@ -58,7 +54,7 @@ export function trimAnimationsStart(input: {
   delta: MediaTime;
 }): ElementAnimations | undefined {
   const { animations, delta } = input;
-  const isEntrance = ({ id }: { id: string }) => id.startsWith(PRESET_KEY_PREFIX.head);
+  const isEntrance = ({ id }: { id: string }) => isPresetKeyframeId({ id, kind: 'in' });
   const cut = splitAnimationsAtTime({ animations, splitTime: Math.max(0, delta) }).rightAnimations;
   const trimmed = Object.entries(animations).map(([path, data]) => {
     const hasEntrance = getChannelsFromData({ data }).some(({ keys }) => keys.some(isEntrance));
@@ -83,7 +79,7 @@ export function reanchorTailFade(input: {
   if (shift === 0) return animations;
   const moved = Object.entries(animations).map(([path, data]) => {
     const changed = mapKeys(data, (key) =>
-      key.id.startsWith(PRESET_KEY_PREFIX.tail) ? { ...key, time: Math.max(0, key.time + shift) } : key,
+      isPresetKeyframeId({ id: key.id, kind: 'out' }) ? { ...key, time: Math.max(0, key.time + shift) } : key,
     );
     return { path, data: changed, isMoved: changed !== data };
   });

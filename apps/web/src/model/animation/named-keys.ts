@@ -1,0 +1,66 @@
+/**
+ * Keys that a preset or a fade writes. They are found again by their ids, so they never take over the id of a key
+ * that was there before: that one would stay behind with their value, and the clip invisible or silent.
+ */
+import type { TrackElement } from '../elements/types.ts';
+import type { MediaTime } from '../time/types.ts';
+import { getChannelsFromData } from './channels.ts';
+import { mapKeys, pruneAnimations, removeElementKeyframe, upsertPathKeyframe } from './keyframes.ts';
+import { getKeyframeAtTime } from './queries.ts';
+import { resolveAnimationTarget } from './targets.ts';
+import type { ChannelData, ElementAnimations, PropertyPath } from './types.ts';
+
+type Animations = ElementAnimations | undefined;
+
+export interface NamedKey {
+  readonly keyframeId: `tavo-${string}`;
+  readonly propertyPath: PropertyPath;
+  readonly time: MediaTime;
+  readonly value: number;
+}
+
+/**
+ * Writes linear keys; those of a value that the clip can't animate are left out. A key whose tick is taken goes one
+ * tick later, except at the clip's first and last tick, where it replaces the old one.
+ */
+export function writeNamedKeys(input: { element: TrackElement; keys: readonly NamedKey[] }): Animations {
+  const { element, keys } = input;
+  return keys.reduce((animations, key) => {
+    const { propertyPath } = key;
+    const target = resolveAnimationTarget({ element, path: propertyPath });
+    if (!target) return animations;
+    const oldKeyAt = (time: MediaTime) =>
+      getKeyframeAtTime({ animations: element.animations, propertyPath, time });
+    let { time } = key;
+    while (time > 0 && time < element.duration && oldKeyAt(time)) time++;
+    const replaced = oldKeyAt(time);
+    return upsertPathKeyframe({
+      ...key,
+      ...target,
+      time,
+      interpolation: 'linear',
+      animations: replaced
+        ? removeElementKeyframe({ animations, propertyPath, keyframeId: replaced.id })
+        : animations,
+    });
+  }, element.animations);
+}
+
+/** What is left of a fade whose other key was replaced: alone, it would hold its value over the whole clip. */
+function isRemnant(data: ChannelData | undefined): boolean {
+  const keys = getChannelsFromData({ data })[0]?.keys ?? [];
+  return keys.length === 1 && keys.every(({ id }) => id.startsWith('tavo-'));
+}
+
+/** The same record when it has no such key. */
+export function removeNamedKeys(input: {
+  animations: Animations;
+  isNamed: (id: string) => boolean;
+}): Animations {
+  const { animations, isNamed } = input;
+  const entries = Object.entries(animations ?? {}).map(([path, data]) => {
+    const left = mapKeys(data, (key) => (isNamed(key.id) ? [] : key));
+    return [path, left !== data && isRemnant(left) ? undefined : left] as const;
+  });
+  return entries.every(([path, data]) => data === animations?.[path]) ? animations : pruneAnimations(entries);
+}
