@@ -23,6 +23,12 @@ function mapSides(
   return { frame, left: changed, right: right === left ? changed : change(right) };
 }
 
+function afterSilence(length: number, samples: Float32Array): Float32Array {
+  const padded = new Float32Array(length + samples.length);
+  padded.set(samples, length);
+  return padded;
+}
+
 /**
  * Turns the sound of a source into the sound of one clip: cut, at its speed and direction, at its volume.
  * Playback and export both hear clips through it.
@@ -66,7 +72,9 @@ export class ClipVoice {
 
   /** What the clip gains from the source's next chunk; frames count from the clip's start. */
   push(chunk: SoundChunk): StereoBlock | null {
-    if ((chunk.firstFrame + chunk.left.length) / this.#sourceRate < this.span.from) return null;
+    const { firstFrame, left } = chunk;
+    const { from, to } = this.span;
+    if (firstFrame + left.length < from * this.#sourceRate || firstFrame > to * this.#sourceRate) return null;
     const block = this.#tempo ? this.#stretch(chunk, this.#tempo) : this.#resampler.push(chunk, this.#length);
     return block && this.#withGain(this.#clip.reversed ? this.#reverse(block) : block);
   }
@@ -77,9 +85,7 @@ export class ClipVoice {
     // Where the source has nothing, silence keeps the rest at its place.
     const gap = next.frame - this.#stretched;
     this.#stretched = next.frame + next.left.length;
-    const padded =
-      gap === 0 ? next : mapSides(next, (side) => Float32Array.of(...new Float32Array(gap), ...side));
-    const block = tempo.push(padded);
+    const block = tempo.push(gap === 0 ? next : mapSides(next, (side) => afterSilence(gap, side)));
     if (!block) return null;
     const frame = this.#from + block.frame;
     const count = this.#length - frame;

@@ -76,10 +76,12 @@ function sourceOf(
     return { sourceKey: id, open };
   }
   const asset = assets.get(element.mediaId);
-  if (!doesElementHaveEnabledAudio({ element, mediaAsset: asset }) || asset?.type === 'image') return null;
+  // A film whose file is gone may have had sound: it is missed like any other.
+  const mediaAsset = asset ?? { hasAudio: true };
+  if (!doesElementHaveEnabledAudio({ element, mediaAsset }) || asset?.type === 'image') return null;
   const open = async () => {
     if (!asset) throw new Error('The media file is missing');
-    return openSound(asset.file);
+    return openSound(asset.file, asset.firstTimestamp);
   };
   return { sourceKey: asset?.file ?? element.mediaId, open };
 }

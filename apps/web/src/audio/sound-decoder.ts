@@ -1,6 +1,14 @@
-import { ALL_FORMATS, type AudioSample, AudioSampleSink, BlobSource, Input } from 'mediabunny';
+import {
+  ALL_FORMATS,
+  type AudioSample,
+  AudioSampleSink,
+  BlobSource,
+  Input,
+  PCM_AUDIO_CODECS,
+} from 'mediabunny';
+import { decodePackets } from './packet-decoder.ts';
 
-/** Decoded sound without a gap. */
+/** Decoded sound without a gap. The next piece may begin later than this one ends, or earlier. */
 export interface SoundPiece {
   /** Counted from the source's time 0; decoders may start a little before it. */
   readonly firstFrame: number;
@@ -13,13 +21,13 @@ export interface SoundDecoder {
   close(): void;
 }
 
-/** Container times may be whole milliseconds. Samples that stand closer than this follow each other without a gap. */
-const GAP_SECONDS = 0.01;
+/** Containers round their times, and recorders waver. Samples less than this out of place follow each other. */
+const GAP_SECONDS = 0.015;
 /** Long enough that few messages are sent. The first piece is as short as it comes: someone waits to hear it. */
 const PIECE_SECONDS = 0.25;
 
 /** Null when the file holds no sound. Fails when it can't be read, or not decoded on this machine. */
-export async function openDecoder(file: Blob): Promise<SoundDecoder | null> {
+export async function openDecoder(file: Blob, firstTimestamp = 0): Promise<SoundDecoder | null> {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
   try {
     const track = await input.getPrimaryAudioTrack();
@@ -28,11 +36,15 @@ export async function openDecoder(file: Blob): Promise<SoundDecoder | null> {
       return null;
     }
     if (!(await track.canDecode())) throw new Error('Audio codec not supported for decoding');
-    const sampleRate = await track.getSampleRate();
-    const sink = new AudioSampleSink(track);
+    const codec = await track.getCodec();
+    const isPlain = PCM_AUDIO_CODECS.some((plain) => plain === codec);
+    const decode = (from: number, to: number) =>
+      isPlain ? new AudioSampleSink(track).samples(from, to) : decodePackets(track, { from, to });
+    const sampleRate = await findSampleRate(decode(0, Number.POSITIVE_INFINITY));
     return {
       sampleRate,
-      read: ({ from, to }) => readPieces(sink.samples(from, to), sampleRate),
+      read: ({ from, to }) =>
+        readPieces(decode(firstTimestamp + from, firstTimestamp + to), sampleRate, firstTimestamp),
       close: () => input.dispose(),
     };
   } catch (error) {
@@ -41,9 +53,19 @@ export async function openDecoder(file: Blob): Promise<SoundDecoder | null> {
   }
 }
 
+/** The decoder's: some kinds of AAC come out at twice the rate that their file names. */
+async function findSampleRate(samples: AsyncIterable<AudioSample>): Promise<number> {
+  for await (const sample of samples) {
+    sample.close();
+    return sample.sampleRate;
+  }
+  throw new Error('The sound track is empty');
+}
+
 async function* readPieces(
   samples: AsyncIterable<AudioSample>,
   sampleRate: number,
+  firstTimestamp: number,
 ): AsyncGenerator<SoundPiece, void> {
   let gathered: SoundPiece[] = [];
   let isFirst = true;
@@ -52,7 +74,7 @@ async function* readPieces(
     const { timestamp, numberOfFrames } = sample;
     const channels = channelsOf(sample);
     sample.close(); // before anything is given: the reader may stop there
-    const stated = Math.round(timestamp * sampleRate);
+    const stated = Math.round((timestamp - firstTimestamp) * sampleRate);
     const follows = Math.abs(stated - next) <= GAP_SECONDS * sampleRate;
     const firstFrame = follows ? next : stated;
     next = firstFrame + numberOfFrames;

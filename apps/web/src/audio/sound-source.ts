@@ -1,3 +1,4 @@
+import { decodeWhole } from './decode-whole.ts';
 import type { SoundAnswer, SoundRequests } from './sound-worker.ts';
 
 /** A piece of decoded sound. A mono source has one array for both sides. */
@@ -17,16 +18,26 @@ export interface SoundSource {
   close(): void;
 }
 
-/** Null when the file holds no sound. Fails when it can't be read, or not decoded on this machine. */
-export async function openSound(file: Blob): Promise<SoundSource | null> {
+/** Of sound that is decoded already: the page works on one chunk without a break. */
+const CHUNK_SECONDS = 0.25;
+
+class WorkerFailure extends Error {}
+
+/**
+ * Null when the file holds no sound. Fails when it can't be read, or not decoded on this machine. The source's times
+ * count from the asset's `firstTimestamp`.
+ */
+export async function openSound(file: Blob, firstTimestamp?: number): Promise<SoundSource | null> {
   const source = nextNumber();
-  const sampleRate = await ask('open', { source, file });
-  if (sampleRate === null) return null;
-  return {
-    sampleRate,
-    read: (span) => readChunks(source, span),
-    close: () => void ask('close', { source }),
-  };
+  try {
+    const sampleRate = await ask('open', { source, file, firstTimestamp });
+    if (sampleRate === null) return null;
+    return { sampleRate, read: (span) => readChunks(source, span), close: () => tell('close', { source }) };
+  } catch (error) {
+    const buffer = error instanceof WorkerFailure ? null : await decodeWhole(file);
+    if (!buffer) throw error;
+    return soundOfBuffer(buffer);
+  }
 }
 
 /** Sound that is decoded already. */
@@ -34,10 +45,16 @@ export function soundOfBuffer(buffer: AudioBuffer): SoundSource {
   const channels = Array.from({ length: buffer.numberOfChannels }, (_, index) =>
     buffer.getChannelData(index),
   );
+  const { sampleRate, length } = buffer;
+  const size = Math.ceil(CHUNK_SECONDS * sampleRate);
   return {
-    sampleRate: buffer.sampleRate,
-    async *read() {
-      yield { firstFrame: 0, channels, ...toStereo(channels) };
+    sampleRate,
+    async *read({ from, to }) {
+      const end = Math.min(length, to * sampleRate);
+      for (let frame = Math.max(0, Math.floor(from * sampleRate)); frame < end; frame += size) {
+        const parts = channels.map((channel) => channel.subarray(frame, frame + size));
+        yield { firstFrame: frame, channels: parts, ...toStereo(parts) };
+      }
     },
     close() {},
   };
@@ -51,7 +68,7 @@ async function* readChunks(source: number, span: { from: number; to: number }): 
       yield { ...piece, ...toStereo(piece.channels) };
     }
   } finally {
-    void ask('stop', { reader });
+    tell('stop', { reader });
   }
 }
 
@@ -68,6 +85,13 @@ function startWorker(): Worker {
     if ('error' in data) request?.reject(new Error(data.error));
     else request?.resolve(data.answer);
   };
+  // It could not be loaded, or has crashed. The next request starts another.
+  started.onerror = () => {
+    started.terminate();
+    worker = null;
+    for (const request of waiting.values()) request.reject(new WorkerFailure('The sound worker failed'));
+    waiting.clear();
+  };
   return started;
 }
 
@@ -82,6 +106,11 @@ function ask<Name extends keyof SoundRequests>(
   worker.postMessage({ id, name, input });
   return request.promise;
 }
+
+/** For tidying up, which a worker that has failed needs no more. */
+const tell: (...request: Parameters<typeof ask<'stop' | 'close'>>) => void = (name, input) => {
+  if (worker) ask(name, input).catch(() => {});
+};
 
 /** Two sides from any number of channels, as the platform's own audio graph mixes them for two loudspeakers. */
 function toStereo(channels: readonly Float32Array[]): { left: Float32Array; right: Float32Array } {

@@ -4,7 +4,7 @@ import { openDecoder, type SoundDecoder, type SoundPiece } from './sound-decoder
 /** What the page asks for; each request is answered once. */
 export interface SoundRequests {
   /** The sample rate, or null when the file holds no sound. */
-  open: { input: { source: number; file: Blob }; answer: number | null };
+  open: { input: { source: number; file: Blob; firstTimestamp?: number }; answer: number | null };
   read: { input: { source: number; reader: number; from: number; to: number }; answer: undefined };
   /** Null at the end. */
   next: { input: { reader: number }; answer: SoundPiece | null };
@@ -39,20 +39,22 @@ const handlers: {
     input: SoundRequests[Name]['input'],
   ) => Promise<SoundRequests[Name]['answer']>;
 } = {
-  async open({ source, file }) {
-    const decoder = await openDecoder(file);
+  async open({ source, file, firstTimestamp }) {
+    const decoder = await openDecoder(file, firstTimestamp);
     if (decoder) sources.set(source, decoder);
     return decoder?.sampleRate ?? null;
   },
   async read({ source, reader, ...span }) {
     const pieces = sources.get(source)?.read(span);
-    if (pieces) readers.set(reader, { pieces, next: advance(pieces) });
+    if (!pieces) throw new Error('The sound is closed');
+    readers.set(reader, { pieces, next: advance(pieces) });
     return undefined;
   },
   async next({ reader: id }) {
     const reader = readers.get(id);
-    const result = await reader?.next;
-    if (!reader || !result?.value) return null;
+    if (!reader) throw new Error('The sound is closed');
+    const result = await reader.next;
+    if (!result.value) return null;
     reader.next = advance(reader.pieces);
     return result.value;
   },

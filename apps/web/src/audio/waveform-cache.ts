@@ -7,6 +7,8 @@ export interface WaveformSource {
   readonly audioBuffer?: AudioBuffer;
   readonly sourceFile?: Blob;
   readonly audioUrl?: string;
+  /** The asset's. */
+  readonly firstTimestamp?: number;
 }
 
 /** Sources that are decoded at the same time; the others wait, so that a full project stays responsive. */
@@ -52,7 +54,7 @@ class WaveformCache {
     else this.#running++;
     try {
       signal.throwIfAborted();
-      return await summarizeFile(sourceKey, await readSource(source, signal), signal);
+      return await summarizeFile(source, await readSource(source, signal), signal);
     } finally {
       const next = this.#waiting.shift();
       if (next) next();
@@ -76,8 +78,12 @@ async function readSource(
 }
 
 /** Reads the sound piece by piece: a film of hours decoded whole would take gigabytes. */
-async function summarizeFile(sourceKey: string, file: Blob, signal: AbortSignal): Promise<WaveformSummary> {
-  const sound = await openSound(file);
+async function summarizeFile(
+  { sourceKey, firstTimestamp }: WaveformSource,
+  file: Blob,
+  signal: AbortSignal,
+): Promise<WaveformSummary> {
+  const sound = await openSound(file, firstTimestamp);
   if (!sound) throw new Error(`No waveform source available for ${sourceKey}`);
   try {
     const collector = new PeakCollector();

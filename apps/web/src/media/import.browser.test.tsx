@@ -72,7 +72,7 @@ test("a telephone's film is one, though the system knows no type for its name", 
   expect(asset).toMatchObject({ type: 'video', width: 320 });
 });
 
-test('a film that cannot be shown is imported with a word about it', async () => {
+test('a film that cannot be shown is imported with a word about it; one that cannot be read is not', async () => {
   vi.spyOn(InputVideoTrack.prototype, 'canDecode').mockResolvedValue(false);
   vi.spyOn(InputVideoTrack.prototype, 'getCodec').mockResolvedValue('hevc');
   const film = await filmFile({ frames: 5 });
@@ -80,7 +80,6 @@ test('a film that cannot be shown is imported with a word about it', async () =>
   const assets = await process(film, broken);
   expect(assets.map(({ name, width, thumbnailUrl }) => [name, width, thumbnailUrl])).toEqual([
     ['film.mp4', 320, undefined],
-    ['broken.mp4', undefined, undefined],
   ]);
   await expect.poll(notices).toHaveLength(2);
   expect(notices()[0]).toContain("Couldn't process broken.mp4");

@@ -1,13 +1,18 @@
 /** What the editor has to know of a file, by its kind. */
 import { ALL_FORMATS, BlobSource, Input } from 'mediabunny';
 import { toast } from 'sonner';
+import { decodeWhole } from '../audio/decode-whole.ts';
+import { openSound } from '../audio/sound-source.ts';
 import type { MediaAsset, MediaType } from '../model/project/types.ts';
 import { renderThumbnailDataUrl } from '../render/thumbnail.ts';
-import { readVideoFile } from './read-video-file.ts';
+import { readFileTimes } from './file-times.ts';
+import { NoVideoTrackError, readVideoFile } from './read-video-file.ts';
 
-type MediaDetails = Partial<Omit<MediaAsset, 'id' | 'name' | 'type' | 'file' | 'url'>>;
+/** With a `type` where the content is of another kind than the file's name says. */
+type MediaDetails = Partial<Omit<MediaAsset, 'id' | 'name' | 'file' | 'url'>>;
 
-export const MEDIA_READERS: Readonly<Record<MediaType, (file: File) => Promise<MediaDetails>>> = {
+/** Null for a file that is refused, once the user has heard why. */
+export const MEDIA_READERS: Readonly<Record<MediaType, (file: File) => Promise<MediaDetails | null>>> = {
   image: readImage,
   video: readVideo,
   audio: readAudio,
@@ -41,28 +46,34 @@ async function loadPicture(file: File): Promise<HTMLImageElement> {
 /** Long enough for the advice that comes with it. */
 const LASTING = { duration: 12_000, closeButton: true };
 
-/** A film that can't be read or shown is imported all the same: the user hears of it and can replace it. */
-async function readVideo(file: File): Promise<MediaDetails> {
+/** A film that can't be shown or heard is imported all the same: the user hears of it and can replace it. */
+async function readVideo(file: File): Promise<MediaDetails | null> {
   try {
     const info = await readVideoFile({ file });
-    const { duration, width, height, fps, hasSteadyRate, hasAudio, thumbnailUrl } = info;
+    const { duration, firstTimestamp, width, height, fps, hasSteadyRate, hasAudio, thumbnailUrl } = info;
     if (!info.canDecode) {
       const description = describeCodec(info.codec);
       toast.error(`Can't preview ${file.name}`, { description, ...LASTING });
+    }
+    if (hasAudio && !(await canHear(file))) {
+      const description = '이 영상은 소리 없이 나와요. 소리를 AAC로 변환해서 다시 가져와 주세요.';
+      toast.error(`${file.name}의 소리를 읽을 수 없어요`, { description, ...LASTING });
     }
     return {
       duration,
       width,
       height,
       hasAudio,
+      ...(firstTimestamp && { firstTimestamp }),
       // The first film gives its project its frame rate: a screen recording must not make it 7.
       ...(hasSteadyRate && Number.isFinite(fps) && { fps: Math.round(fps) }),
       ...(thumbnailUrl && { thumbnailUrl }),
     };
   } catch (error) {
+    if (error instanceof NoVideoTrackError) return { type: 'audio', ...(await readAudio(file)) };
     const description = (error instanceof Error && error.message) || 'Could not process video';
     toast.error(`Couldn't process ${file.name}`, { description, ...LASTING });
-    return {};
+    return null;
   }
 }
 
@@ -75,15 +86,24 @@ function describeCodec(codec: string | null): string {
   return `${name} cannot be decoded in this browser, so this clip may not preview correctly. ${advice}`;
 }
 
-/** Read by the same reader that will play it. An audio element only estimates the length of some files. */
+/** Asks the same readers that will play it. */
+async function canHear(file: File): Promise<boolean> {
+  const sound = await openSound(file).catch(() => null);
+  sound?.close();
+  return sound !== null;
+}
+
+/** An audio element only estimates the length of some files. */
 async function readAudio(file: File): Promise<MediaDetails> {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
   try {
     const track = await input.getPrimaryAudioTrack();
-    if (!(await track?.canDecode())) throw new Error('No sound that this browser can decode');
-    return { duration: await track?.computeDuration() };
+    if (!track || !(await track.canDecode())) throw new Error('No sound that this browser can decode');
+    return await readFileTimes([track]);
   } catch (cause) {
-    throw new Error('Could not load media', { cause });
+    const buffer = await decodeWhole(file);
+    if (!buffer) throw new Error('Could not load media', { cause });
+    return { duration: buffer.duration };
   } finally {
     input.dispose();
   }

@@ -34,15 +34,13 @@ async function processFile(file: File): Promise<NewMediaAsset | null> {
     toast.error(`Unsupported file type: ${file.name}`);
     return null;
   }
-  let url: string | undefined;
   try {
     if (!(await fits(file))) return null;
-    url = URL.createObjectURL(file);
-    return { name: file.name, type, file, url, ...(await MEDIA_READERS[type](file)) };
+    const details = await MEDIA_READERS[type](file);
+    return details && { name: file.name, type, file, url: URL.createObjectURL(file), ...details };
   } catch (error) {
     console.error(`${file.name} could not be imported`, error);
     toast.error(`Failed to process ${file.name}`);
-    if (url) URL.revokeObjectURL(url);
     return null;
   }
 }

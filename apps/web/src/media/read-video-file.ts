@@ -7,10 +7,13 @@ import {
   VideoSampleSink,
 } from 'mediabunny';
 import { renderThumbnailDataUrl } from '../render/thumbnail.ts';
+import { getFilmTrack } from '../storage/film-track.ts';
+import { readFileTimes } from './file-times.ts';
 
 export interface VideoFileInfo {
   /** Seconds. */
   readonly duration: number;
+  readonly firstTimestamp?: number;
   /** As it is shown: upright, in square pixels. */
   readonly width: number;
   readonly height: number;
@@ -24,6 +27,8 @@ export interface VideoFileInfo {
   readonly thumbnailUrl: string | null;
 }
 
+export class NoVideoTrackError extends Error {}
+
 /** Enough for a good average, without reading a whole film. */
 const FRAMES_FOR_RATE = 100;
 const THUMBNAIL_SECONDS = 1;
@@ -31,21 +36,22 @@ const THUMBNAIL_SECONDS = 1;
 export async function readVideoFile({ file }: { file: Blob }): Promise<VideoFileInfo> {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
   try {
-    const duration = await input.computeDuration();
-    const track = await input.getPrimaryVideoTrack();
-    if (!track) throw new Error('No video track found in the file');
+    const track = await getFilmTrack(input);
+    if (!track) throw new NoVideoTrackError('No video track found in the file');
+    const sound = await input.getPrimaryAudioTrack();
+    const times = await readFileTimes(sound ? [track, sound] : [track]);
     const canDecode = await track.canDecode();
     const fps = (await track.computePacketStats(FRAMES_FOR_RATE)).averagePacketRate;
     return {
-      duration,
+      ...times,
       width: await track.getDisplayWidth(),
       height: await track.getDisplayHeight(),
       fps,
       hasSteadyRate: await isSteady(track, fps),
-      hasAudio: (await input.getPrimaryAudioTrack()) !== null,
+      hasAudio: sound !== null,
       codec: await track.getCodec(),
       canDecode,
-      thumbnailUrl: canDecode ? await drawThumbnail(track) : null,
+      thumbnailUrl: canDecode ? await drawThumbnail(track, times) : null,
     };
   } finally {
     input.dispose();
@@ -66,8 +72,10 @@ async function isSteady(track: InputVideoTrack, fps: number): Promise<boolean> {
   return middle === undefined || Math.abs(middle * fps - 1) < 0.15;
 }
 
-async function drawThumbnail(track: InputVideoTrack): Promise<string | null> {
-  const sample = await new VideoSampleSink(track).getSample(THUMBNAIL_SECONDS);
+async function drawThumbnail(track: InputVideoTrack, { firstTimestamp = 0 }): Promise<string | null> {
+  const time = Math.max(firstTimestamp + THUMBNAIL_SECONDS, await track.getFirstTimestamp());
+  // One damaged frame is no reason to refuse the film.
+  const sample = await new VideoSampleSink(track).getSample(time).catch(() => null);
   if (!sample) return null;
   try {
     return renderThumbnailDataUrl({

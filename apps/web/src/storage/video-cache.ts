@@ -1,6 +1,7 @@
 import { ALL_FORMATS, BlobSource, Input, type InputVideoTrack, VideoSampleSink } from 'mediabunny';
 import { leftBehind } from '../lib/left-behind.ts';
 import type { DecodedVideoFrame } from './decoded-frame.ts';
+import { getFilmTrack } from './film-track.ts';
 import { FrameLane } from './frame-lane.ts';
 
 export type { DecodedVideoFrame } from './decoded-frame.ts';
@@ -33,6 +34,8 @@ interface FrameRequest {
   readonly file: File;
   /** Seconds of the source. */
   readonly time: number;
+  /** The asset's: `time` counts from it, while frames keep the file's own times. */
+  readonly firstTimestamp?: number;
   /** Whoever reads on its own (a clip, a tool, an export) names itself and gets a decoder of its own. */
   readonly requesterId?: string;
 }
@@ -51,6 +54,7 @@ export class VideoCache {
     mediaId,
     file,
     time,
+    firstTimestamp = 0,
     requesterId = '',
   }: FrameRequest): Promise<DecodedVideoFrame | null> {
     const film = this.#open(mediaId, file);
@@ -62,7 +66,7 @@ export class VideoCache {
     if (!lane.isDecoding) this.#makeRoom();
     lane.lastUsed = Date.now();
     this.#sweep(lane.lastUsed);
-    return lane.frameAt(time);
+    return lane.frameAt(firstTimestamp + time);
   }
 
   /** For readers who know that they are done; the others are found idle after a while. */
@@ -134,7 +138,7 @@ export class VideoCache {
 async function openFilm(file: File): Promise<OpenFilm> {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
   try {
-    const videoTrack = await input.getPrimaryVideoTrack();
+    const videoTrack = await getFilmTrack(input);
     if (!videoTrack) throw new Error('No video track found');
     if (!(await videoTrack.canDecode())) throw new Error('Video codec not supported for decoding');
     return { input, videoTrack };

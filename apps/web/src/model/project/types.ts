@@ -111,6 +111,8 @@ export interface MediaAsset {
   readonly thumbnailUrl?: string;
   /** Seconds. */
   readonly duration?: number;
+  /** Seconds: where the file's own times begin, if above 0. The source times of its clips count from there. */
+  readonly firstTimestamp?: number;
   readonly width?: number;
   readonly height?: number;
   /** Whole frames per second of a video. */

@@ -14,11 +14,16 @@ import { loadStickerSource } from './sticker-source.ts';
 import { drawTransitionDip } from './transition-dip.ts';
 
 async function decodePicture(
-  { mediaId, file, instanceId }: Pick<VideoParams, 'mediaId' | 'file' | 'instanceId'>,
+  {
+    mediaId,
+    file,
+    firstTimestamp,
+    instanceId,
+  }: Pick<VideoParams, 'mediaId' | 'file' | 'firstTimestamp' | 'instanceId'>,
   sourceTime: number,
 ): Promise<Picture> {
   const time = mediaTimeToSeconds({ time: roundMediaTime({ time: sourceTime }) });
-  const frame = await videoCache.getFrameAt({ mediaId, file, time, requesterId: instanceId });
+  const frame = await videoCache.getFrameAt({ mediaId, file, firstTimestamp, time, requesterId: instanceId });
   // The preview then leaves the clip out; a film must not be exported with a hole in it.
   if (!frame) throw new Error('영상의 이 부분을 읽을 수 없어요');
   const { width, height, timestamp } = frame;

@@ -10,6 +10,7 @@ import {
   EffectLayerNode,
   GraphicNode,
   ImageNode,
+  MissingMediaNode,
   RootNode,
   StickerNode,
   TextNode,
@@ -38,12 +39,18 @@ function resolveEffectLayer(
   return passes.length > 0 ? { passes } : null;
 }
 
+function resolveMissingMedia({ params }: MissingMediaNode, context: ResolveContext): null {
+  if (getNodeTime(params, context) === null) return null;
+  throw new Error('미디어 파일이 없어요');
+}
+
 type Resolver = (node: never, context: ResolveContext) => object | null | Promise<object | null>;
 
 /** Nodes of other kinds look the same at all times. */
 const RESOLVERS = new Map<unknown, Resolver>([
   [VideoNode, resolveVideo],
   [ImageNode, resolveImage],
+  [MissingMediaNode, resolveMissingMedia],
   [StickerNode, resolveSticker],
   [GraphicNode, resolveGraphic],
   [TextNode, resolveText],

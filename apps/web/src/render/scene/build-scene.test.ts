@@ -55,7 +55,7 @@ describe('a scene', () => {
     expect(names(build(tracks))).toEqual(['background', 'first', 'later', 'low a', 'low b', 'top']);
   });
 
-  it('leaves out what is hidden, missing or of another kind than its file', () => {
+  it('leaves out what is hidden or of another kind than its file, but not what is missing', () => {
     const tracks = scene(
       [film('shown'), film('hidden', 0, { hidden: true }), film('gone', 0, { mediaId: 'none' })],
       [
@@ -66,7 +66,11 @@ describe('a scene', () => {
         ]),
       ],
     );
-    expect(names(build(tracks, { type: 'color', color: 'transparent' }))).toEqual(['shown']);
+    expect(names(build(tracks, { type: 'color', color: 'transparent' }))).toEqual([
+      'gone',
+      'shown',
+      'no address',
+    ]);
   });
 
   it('has one blurred copy of each main clip behind it, read under names of their own', () => {

@@ -24,6 +24,7 @@ import {
   EffectLayerNode,
   GraphicNode,
   ImageNode,
+  MissingMediaNode,
   type NodeSpan,
   RootNode,
   StickerNode,
@@ -87,8 +88,9 @@ function mediaNode(
   context: SceneContext,
 ): BaseNode | undefined {
   const asset = drawableAsset(element, context);
-  if (asset?.type !== element.type) return undefined;
   const { ramp, geometry, ...span } = extendedNodeWindow({ element, window });
+  if (!asset) return new MissingMediaNode({ ...span, name: element.name }, span);
+  if (asset.type !== element.type) return undefined;
   const readShared = () => ({
     ...readLook(element),
     ...span,
@@ -107,6 +109,7 @@ function mediaNode(
     mediaId: asset.id,
     instanceId: requesterFor(element.id, context),
     file: asset.file,
+    firstTimestamp: asset.firstTimestamp,
     freezeSourceTime: element.freezeSourceTime,
     reversed: element.reversed,
     sourceDuration: element.sourceDuration,
@@ -161,6 +164,7 @@ function backgroundNodes(context: SceneContext): BaseNode[] {
       instanceId: `${requesterFor(element.id, context)}:backdrop`,
       url: asset.url,
       file: asset.file,
+      firstTimestamp: asset.firstTimestamp,
       mediaType: asset.type,
       maxSourceSize: maxSizeOf(context),
       retime: element.type === 'video' ? element.retime : undefined,

@@ -124,6 +124,7 @@ export interface VideoParams extends MediaParams {
   /** Who asks for decoded frames. */
   readonly instanceId: string;
   readonly file: File;
+  readonly firstTimestamp?: number;
   readonly freezeSourceTime?: MediaTime;
   readonly reversed?: boolean;
   readonly sourceDuration?: MediaTime;
@@ -135,6 +136,9 @@ interface ImageParams extends MediaParams {
   readonly maxSourceSize?: number;
 }
 export class ImageNode extends VisualNode<ImageParams, ResolvedPicture> {}
+
+/** A film or picture whose file is gone: it fails the frames that would show it. */
+export class MissingMediaNode extends BaseNode<NodeTimes & { readonly name: string }> {}
 
 interface StickerParams extends VisualParams {
   readonly stickerId: string;
@@ -199,6 +203,7 @@ interface BlurBackgroundParams extends NodeSpan {
   readonly instanceId: string;
   readonly url: string;
   readonly file: File;
+  readonly firstTimestamp?: number;
   readonly mediaType: MediaType;
   readonly maxSourceSize?: number;
   readonly retime?: Retime;

@@ -18,19 +18,20 @@ function useWaveformSummary({
   audioBuffer,
   sourceFile,
   audioUrl,
+  firstTimestamp,
 }: WaveformSource): WaveformSummary | null {
   const [summary, setSummary] = useState<WaveformSummary | null>(null);
   useEffect(() => {
     let isCurrent = true;
     setSummary(null);
-    waveformCache.getSourceSummary({ sourceKey, audioBuffer, sourceFile, audioUrl }).then(
+    waveformCache.getSourceSummary({ sourceKey, audioBuffer, sourceFile, audioUrl, firstTimestamp }).then(
       (found) => isCurrent && setSummary(found),
       () => {}, // the clip works without it, and the next request tries again
     );
     return () => {
       isCurrent = false;
     };
-  }, [sourceKey, audioBuffer, sourceFile, audioUrl]);
+  }, [sourceKey, audioBuffer, sourceFile, audioUrl, firstTimestamp]);
   return summary;
 }
 

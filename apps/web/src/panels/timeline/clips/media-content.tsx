@@ -29,10 +29,11 @@ const useMediaAsset = (element: TrackElement): MediaAsset | undefined =>
 /** The name in the clip's top line. */
 const NAMED = 'text-[11px] text-white/75 leading-5';
 
-const getMediaSound = ({ id, file, url }: MediaAsset): WaveformSource => ({
+const getMediaSound = ({ id, file, url, firstTimestamp }: MediaAsset): WaveformSource => ({
   sourceKey: buildWaveformSourceKey({ kind: 'media', id }),
   sourceFile: file,
   audioUrl: url,
+  firstTimestamp,
 });
 
 export function VisualMediaElementContent({ element, look }: ContentProps<VideoElement | ImageElement>) {
