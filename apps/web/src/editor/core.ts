@@ -1,4 +1,5 @@
 import { registerDefaultEffects } from '../model/effects/registry.ts';
+import { registerDefaultMasks } from '../model/masks/default-masks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 import type { Editor } from './editor.ts';
 import { AudioManager } from './managers/audio-manager.ts';
@@ -38,6 +39,7 @@ export class EditorCore implements Editor {
 
   constructor(services: EditorServices = browserServices) {
     registerDefaultEffects();
+    registerDefaultMasks();
     this.command = new CommandManager(this);
     this.timeline = new TimelineManager(this);
     this.playback = new PlaybackManager(this, services.clock);

@@ -100,6 +100,8 @@ function editingActions({
     },
     'delete-selected': () => {
       const kind = selection.getActiveSelectionKind();
+      const points = selection.getSelectedMaskPointSelection();
+      if (kind === 'mask-points' && points) timeline.deleteFreeformPathMaskPoints(points);
       if (kind === 'elements') timeline.deleteElements({ elements: getSelected() });
       if (kind !== 'keyframes') return;
       timeline.removeKeyframes({ keyframes: selection.getSelectedKeyframes() });

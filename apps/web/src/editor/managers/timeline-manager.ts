@@ -4,6 +4,7 @@ import { isPresetEffectType } from '../../model/effects/catalog-ids.ts';
 import { effectFolderOf, MOSAIC_EFFECT_TYPE } from '../../model/effects/folders.ts';
 import { canElementBeHidden, canElementHaveAudio } from '../../model/elements/kinds.ts';
 import type { ElementRef, NewElement, Retime, TrackElement } from '../../model/elements/types.ts';
+import { maskTypeFromEffectType } from '../../model/masks/catalog.ts';
 import type { ParamValue } from '../../model/params/types.ts';
 import {
   calculateTotalDuration,
@@ -14,8 +15,9 @@ import type { SceneTracks, TimelineTrack, TrackType } from '../../model/project/
 import { lastFrameMediaTime, ZERO_MEDIA_TIME } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import { TimelineDragSource } from '../../model/timeline/drag-source.ts';
-import type { KeyframeRef } from '../../model/timeline/types.ts';
+import type { KeyframeRef, MaskPointSelection } from '../../model/timeline/types.ts';
 import { applyEffectToClip } from '../apply-effect.ts';
+import { applyMaskToClip } from '../apply-mask.ts';
 import { BatchCommand, type Command } from '../command.ts';
 import { DeleteElementsCommand } from '../commands/delete-elements.ts';
 import { DuplicateElementsCommand } from '../commands/duplicate-elements.ts';
@@ -40,7 +42,14 @@ import {
   UpsertKeyframeCommand,
   type UpsertKeyframeInput,
 } from '../commands/keyframes.ts';
-import { type MaskRef, RemoveMaskCommand, ToggleMaskInvertedCommand } from '../commands/masks.ts';
+import {
+  DeleteFreeformPathMaskPointsCommand,
+  InsertFreeformPathMaskPointCommand,
+  type MaskRef,
+  type MaskSegmentPress,
+  RemoveMaskCommand,
+  ToggleMaskInvertedCommand,
+} from '../commands/masks.ts';
 import { MoveElementCommand, type MoveElementsInput } from '../commands/move-elements.ts';
 import { ToggleSourceAudioSeparationCommand } from '../commands/source-audio.ts';
 import { SplitElementsCommand, type SplitElementsInput } from '../commands/split-elements.ts';
@@ -150,7 +159,11 @@ export class TimelineManager extends Observable {
    */
   addClipEffect(input: ElementRef & { effectType: string }): string {
     const { trackId, elementId, effectType } = input;
-    if (effectType.startsWith('mask:')) throw new Error(`"${effectType}" cannot be applied yet.`);
+    const maskType = maskTypeFromEffectType({ effectType });
+    if (maskType) {
+      applyMaskToClip({ editor: this.#editor, trackId, elementId, maskType });
+      return '';
+    }
     if (isPresetEffectType({ effectType }) || effectType === MOSAIC_EFFECT_TYPE) {
       applyEffectToClip({ ...input, editor: this.#editor });
       return '';
@@ -197,6 +210,15 @@ export class TimelineManager extends Observable {
 
   toggleMaskInverted(mask: MaskRef): void {
     this.#run(new ToggleMaskInvertedCommand(mask));
+  }
+
+  deleteFreeformPathMaskPoints(points: MaskPointSelection): void {
+    if (points.pointIds.length) this.#run(new DeleteFreeformPathMaskPointsCommand(points));
+  }
+
+  /** Selects the new point. */
+  insertFreeformPathMaskPoint(press: MaskSegmentPress): void {
+    this.#run(new InsertFreeformPathMaskPointCommand(press));
   }
 
   // Keyframes

@@ -42,7 +42,7 @@ function prepare(ctx: DrawingContext, layout: MeasuredTextLayout, baseline: Canv
 const lineTop = ({ lineHeightPx, block }: MeasuredTextLayout, index: number) =>
   index * lineHeightPx - block.visualCenterOffset;
 
-function setStroke(ctx: DrawingContext, color: string, width: number): void {
+export function setStroke(ctx: DrawingContext, color: string, width: number): void {
   ctx.strokeStyle = color;
   ctx.lineWidth = width;
   ctx.lineJoin = 'round';

@@ -135,7 +135,7 @@ function addVisual(node: VisualNode, path: string, context: FrameContext): void 
   if (!resolved || !picture) return;
   const transform = placeLayer(resolved.transform, picture, context);
   const found = findMask(params.masks, resolved.transitionMask);
-  const mask = found && buildMaskTextures({ ...found, path, box: transform, place: context });
+  const mask = found && buildMaskTextures({ mask: found, path, box: transform, place: context });
   addLayer(
     context,
     { kind: 'external', id: `${path}:source`, ...picture },

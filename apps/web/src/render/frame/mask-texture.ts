@@ -1,10 +1,23 @@
 import type { LayerMask, LayerTransform } from '../../core/frame.ts';
 import type { DrawingContext } from '../../model/graphics/types.ts';
-import { masksRegistry } from '../../model/masks/registry.ts';
-import { splitMaskRenderer } from '../../model/masks/split.ts';
-import type { MaskInstance, MaskRenderer } from '../../model/masks/types.ts';
+import { getCenteredMaskParams } from '../../model/masks/params.ts';
+import { readMask } from '../../model/masks/registry.ts';
+import { splitMaskDefinition } from '../../model/masks/shapes/split.ts';
+import type {
+  MaskBox,
+  MaskDefinition,
+  MaskInstance,
+  MaskParams,
+  MaskRenderer,
+} from '../../model/masks/types.ts';
+import { isTextFontReady } from '../../model/text/fonts.ts';
 import type { RenderPlace, RenderScale } from '../render-size.ts';
 import type { RenderedTexture } from './frame-types.ts';
+
+interface DrawnMask {
+  readonly definition: MaskDefinition;
+  readonly params: MaskParams;
+}
 
 /** A clip's mask, and the outline that is drawn above the clip. */
 interface MaskTextures {
@@ -12,6 +25,14 @@ interface MaskTextures {
   readonly body: RenderedTexture;
   readonly outline: RenderedTexture | null;
 }
+
+/** A soft edge as wide as this many pixels of its texture hides that they are coarse. */
+const FEATHER_PIXELS = 16;
+const MAX_COARSENESS = 8;
+
+/** How many pixels of the frame one pixel of a soft mask stands for: a moving clip has its mask drawn for each frame. */
+const coarsenessOf = (feather: number) =>
+  Math.min(MAX_COARSENESS, 2 ** Math.floor(Math.log2(Math.max(1, feather / FEATHER_PIXELS))));
 
 /** Lets a context of the frame's size draw into a layer's box, in canvas pixels from its top left corner. */
 function enterBox(ctx: DrawingContext, box: LayerTransform, scale: RenderScale): void {
@@ -22,12 +43,8 @@ function enterBox(ctx: DrawingContext, box: LayerTransform, scale: RenderScale):
   ctx.scale(scale.x, scale.y);
 }
 
-function drawBody(
-  ctx: DrawingContext,
-  { body }: MaskRenderer,
-  box: { resolvedParams: MaskInstance['params']; width: number; height: number },
-  feather: number,
-): void {
+function drawBody(ctx: DrawingContext, { body }: MaskRenderer, box: MaskBox): void {
+  const { feather } = box.resolvedParams;
   ctx.fillStyle = 'white';
   if (body.kind === 'fillPath') {
     ctx.fill(body.buildPath(box));
@@ -40,71 +57,79 @@ function drawBody(
   }
 }
 
-function drawOutline(
-  ctx: DrawingContext,
-  stroke: NonNullable<MaskRenderer['stroke']>,
-  box: { resolvedParams: MaskInstance['params']; width: number; height: number },
-): void {
+function drawOutline(ctx: DrawingContext, stroke: NonNullable<MaskRenderer['stroke']>, box: MaskBox): void {
   ctx.beginPath();
   ctx.rect(0, 0, box.width, box.height);
   ctx.clip();
   if (stroke.kind === 'renderStroke') {
     stroke.renderStroke({ ...box, ctx });
   } else {
-    ctx.strokeStyle = String(box.resolvedParams.strokeColor ?? '#ffffff');
-    ctx.lineWidth = Number(box.resolvedParams.strokeWidth ?? 0);
+    ctx.strokeStyle = box.resolvedParams.strokeColor;
+    ctx.lineWidth = box.resolvedParams.strokeWidth;
     ctx.stroke(stroke.buildStrokePath(box));
   }
 }
 
 /** A clip's own mask replaces the one of a wipe. Masks of a kind that isn't known leave the clip whole. */
-export function findMask(
-  masks: readonly MaskInstance[] | undefined,
-  transitionMask: MaskInstance | undefined,
-): { mask: MaskInstance; renderer: MaskRenderer } | null {
+export function findMask(masks: readonly MaskInstance[] | undefined, wipe?: MaskInstance): DrawnMask | null {
   const [own] = masks ?? [];
-  if (!own) return transitionMask ? { mask: transitionMask, renderer: splitMaskRenderer } : null;
-  if (!masksRegistry.has(own.type)) return null;
-  const { isActive, renderer } = masksRegistry.get(own.type);
-  return isActive?.(own.params) === false ? null : { mask: own, renderer };
+  if (!own) {
+    return wipe
+      ? { definition: splitMaskDefinition, params: { ...getCenteredMaskParams(), ...wipe.params } }
+      : null;
+  }
+  const mask = readMask(own);
+  return mask?.definition.isActive?.(mask.params) === false ? null : mask;
 }
 
 export function buildMaskTextures(input: {
   path: string;
-  mask: MaskInstance;
-  renderer: MaskRenderer;
+  mask: DrawnMask;
   box: LayerTransform;
   place: RenderPlace;
 }): MaskTextures {
-  const { path, mask, renderer, box } = input;
+  const { path, box } = input;
+  const { definition, params } = input.mask;
   const { frame, scale } = input.place;
-  const { params } = mask;
-  const feather = Number(params.feather ?? 0);
+  const { renderer } = definition;
   const inBox = { resolvedParams: params, width: box.width / scale.x, height: box.height / scale.y };
-  const described = JSON.stringify([mask.type, params, box, frame]);
-  const texture = (kind: 'mask' | 'mask-stroke', draw: (ctx: DrawingContext) => void): RenderedTexture => ({
-    kind: 'rendered',
-    id: `${path}:${kind}`,
-    contentHash: `${kind}:${described}`,
-    width: frame.width,
-    height: frame.height,
-    draw: (ctx) => {
-      ctx.save();
-      enterBox(ctx, box, scale);
-      draw(ctx);
-      ctx.restore();
-    },
-  });
-  const body = texture('mask', (ctx) => drawBody(ctx, renderer, inBox, feather));
+  const text = definition.getText?.(params);
+  const described = JSON.stringify([
+    definition.type,
+    params,
+    box,
+    frame,
+    scale,
+    text && isTextFontReady({ text }),
+  ]);
+  const texture = (
+    kind: string,
+    coarseness: number,
+    draw: (ctx: DrawingContext) => void,
+  ): RenderedTexture => {
+    const [width, height] = [Math.ceil(frame.width / coarseness), Math.ceil(frame.height / coarseness)];
+    return {
+      kind: 'rendered',
+      id: `${path}:${kind}`,
+      contentHash: `${kind}:${described}`,
+      width,
+      height,
+      draw: (ctx) => {
+        ctx.save();
+        ctx.scale(width / frame.width, height / frame.height);
+        enterBox(ctx, box, scale);
+        draw(ctx);
+        ctx.restore();
+      },
+    };
+  };
+  const feather = renderer.body.kind === 'drawWithFeather' ? 0 : params.feather * Math.min(scale.x, scale.y);
+  const body = texture('mask', coarsenessOf(feather), (ctx) => drawBody(ctx, renderer, inBox));
   const { stroke } = renderer;
-  const hasOutline = stroke && Number(params.strokeWidth ?? 0) > 0;
+  const hasOutline = stroke && params.strokeWidth > 0;
   return {
-    layerMask: {
-      textureId: body.id,
-      feather: renderer.body.kind === 'drawWithFeather' ? 0 : feather * Math.min(scale.x, scale.y),
-      inverted: params.inverted === true,
-    },
+    layerMask: { textureId: body.id, feather, inverted: params.inverted },
     body,
-    outline: hasOutline ? texture('mask-stroke', (ctx) => drawOutline(ctx, stroke, inBox)) : null,
+    outline: hasOutline ? texture('mask-stroke', 1, (ctx) => drawOutline(ctx, stroke, inBox)) : null,
   };
 }

@@ -15,7 +15,9 @@ import {
   StickerNode,
   TextNode,
   VideoNode,
+  VisualNode,
 } from '../scene/nodes.ts';
+import { loadMaskFont } from './mask-font.ts';
 import { resolveBlurBackground, resolveImage, resolveSticker, resolveVideo } from './resolve-media.ts';
 import { resolveText } from './resolve-text.ts';
 import { getNodeTime, PREPARE_TICKS, type ResolveContext, resolveVisualState } from './resolve-visual.ts';
@@ -68,6 +70,8 @@ async function resolveNode(
 ): Promise<void> {
   const resolve = RESOLVERS.get(node.constructor);
   try {
+    const font = node instanceof VisualNode && loadMaskFont(node.params, context);
+    if (font) await font;
     if (resolve) node.resolved = await resolve(node as never, context);
   } catch (cause) {
     node.resolved = null;

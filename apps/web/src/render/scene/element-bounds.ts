@@ -1,33 +1,29 @@
+import { type Point, turn } from '../../lib/points.ts';
 import { getElementLocalTime, resolveTransformAtTime } from '../../model/animation/values.ts';
 import type { ElementBounds, ElementTransform } from '../../model/elements/transform.ts';
-import type { TextElement, TrackElement, VisualElement } from '../../model/elements/types.ts';
+import type {
+  MaskableElement,
+  TextElement,
+  TrackElement,
+  VisualElement,
+} from '../../model/elements/types.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../../model/graphics/registry.ts';
 import type { CanvasSize, MediaAsset, SceneTracks } from '../../model/project/types.ts';
 import { STICKER_INTRINSIC_SIZE_FALLBACK } from '../../model/stickers/registry.ts';
 import { getTextMeasurementContext, measureTextElement } from '../../model/text/measure.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import { fitScale } from '../render-size.ts';
+import { getCroppedSize, readCropFromParams } from '../stages/crop.ts';
 import { listDrawnElements, listDrawnTracks } from './drawing-order.ts';
 import { buildTransformFromParams } from './element-readers.ts';
 
 /** Screen pixels between a box's top edge and the handle that turns it. */
 export const ROTATION_HANDLE_OFFSET = 24;
 
-interface Point {
-  readonly x: number;
-  readonly y: number;
-}
-
 interface BoundsContext {
   readonly canvasSize: CanvasSize;
   readonly mediaAssets: readonly MediaAsset[];
   readonly currentTime: MediaTime;
-}
-
-/** The offset after turning it clockwise about the origin. */
-export function turn(x: number, y: number, degrees: number): Point {
-  const angle = (degrees * Math.PI) / 180;
-  return { x: x * Math.cos(angle) - y * Math.sin(angle), y: x * Math.sin(angle) + y * Math.cos(angle) };
 }
 
 function sourceSize(
@@ -74,11 +70,8 @@ function textBounds(
   };
 }
 
-/** The clip's box on the canvas at a time; null for sounds and effects. */
-export function getElementBounds(input: BoundsContext & { element: TrackElement }): ElementBounds | null {
-  const { element, canvasSize, currentTime } = input;
-  if (element.type === 'audio' || element.type === 'effect') return null;
-  const transform = resolveTransformAtTime({
+const transformAt = (element: VisualElement, { currentTime }: BoundsContext): ElementTransform =>
+  resolveTransformAtTime({
     baseTransform: buildTransformFromParams(element),
     animations: element.animations,
     localTime: getElementLocalTime({
@@ -87,8 +80,12 @@ export function getElementBounds(input: BoundsContext & { element: TrackElement 
       elementDuration: element.duration,
     }),
   });
-  if (element.type === 'text') return textBounds(element, transform, input);
-  const source = sourceSize(element, input);
+
+function pictureBounds(
+  source: CanvasSize,
+  transform: ElementTransform,
+  { canvasSize }: BoundsContext,
+): ElementBounds {
   const fit = fitScale(canvasSize, source);
   return {
     cx: canvasSize.width / 2 + transform.position.x,
@@ -96,6 +93,33 @@ export function getElementBounds(input: BoundsContext & { element: TrackElement 
     width: source.width * fit * transform.scaleX,
     height: source.height * fit * transform.scaleY,
     rotation: transform.rotate,
+  };
+}
+
+/** The clip's box on the canvas at a time; null for sounds and effects. */
+export function getElementBounds(input: BoundsContext & { element: TrackElement }): ElementBounds | null {
+  const { element } = input;
+  if (element.type === 'audio' || element.type === 'effect') return null;
+  const transform = transformAt(element, input);
+  if (element.type === 'text') return textBounds(element, transform, input);
+  return pictureBounds(sourceSize(element, input), transform, input);
+}
+
+/** Its sizes are never negative: a mirrored box has its flip set. */
+export type DrawnBox = ElementBounds & Pick<ElementTransform, 'flipX' | 'flipY'>;
+
+/** The box in which the clip's picture is drawn once it is cropped, and its mask with it. */
+export function getDrawnBox(input: BoundsContext & { element: MaskableElement }): DrawnBox {
+  const { element } = input;
+  const transform = transformAt(element, input);
+  const crop = element.type === 'graphic' ? undefined : readCropFromParams(element);
+  const bounds = pictureBounds(getCroppedSize(sourceSize(element, input), crop), transform, input);
+  return {
+    ...bounds,
+    width: Math.abs(bounds.width),
+    height: Math.abs(bounds.height),
+    flipX: transform.flipX !== bounds.width < 0,
+    flipY: transform.flipY !== bounds.height < 0,
   };
 }
 

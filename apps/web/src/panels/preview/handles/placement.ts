@@ -1,3 +1,4 @@
+import { turn } from '../../../lib/points.ts';
 import { setChannel } from '../../../model/animation/keyframes.ts';
 import type { ElementAnimations } from '../../../model/animation/types.ts';
 import {
@@ -8,7 +9,7 @@ import {
 import { MIN_TRANSFORM_SCALE } from '../../../model/elements/defaults.ts';
 import type { ElementTransform } from '../../../model/elements/transform.ts';
 import type { ElementUpdates, VisualElement } from '../../../model/elements/types.ts';
-import { getElementBounds, turn } from '../../../render/scene/element-bounds.ts';
+import { getElementBounds } from '../../../render/scene/element-bounds.ts';
 import { buildTransformFromParams } from '../../../render/scene/element-readers.ts';
 import type { PositionPoint, Size } from '../viewport/geometry.ts';
 

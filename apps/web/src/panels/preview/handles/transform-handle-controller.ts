@@ -1,5 +1,6 @@
 import type { PointerEvent } from 'react';
 import { ClipGesture } from '../../../editor/clip-gesture.ts';
+import { angleOf, turn } from '../../../lib/points.ts';
 import {
   SNAP_THRESHOLD_SCREEN_PIXELS,
   type SnapLine,
@@ -8,7 +9,6 @@ import {
   snapScaleAxes,
 } from '../../../model/elements/canvas-snapping.ts';
 import type { ElementUpdates } from '../../../model/elements/types.ts';
-import { turn } from '../../../render/scene/element-bounds.ts';
 import { getShownTime, NO_SNAP_LINES, type PreviewInputs } from '../interaction/inputs.ts';
 import type { PositionPoint } from '../viewport/geometry.ts';
 import {
@@ -39,8 +39,6 @@ interface Proposal {
   readonly updates: ElementUpdates;
   readonly activeLines: readonly SnapLine[];
 }
-
-const angleOf = ({ x, y }: PositionPoint) => (Math.atan2(y, x) * 180) / Math.PI;
 
 /** Scales and turns the selected clip about its middle. */
 export class TransformHandleController extends ClipGesture<PreviewInputs, Grabbed & Gesture> {

@@ -3,12 +3,12 @@ import { useEffect, useReducer } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { useAtPlayhead } from '../../../editor/use-playhead-time.ts';
 import { useGestureController } from '../../../lib/gesture-controller.ts';
+import { angleOf, minus, turn } from '../../../lib/points.ts';
 import { useShiftKey } from '../../../lib/use-shift-key.ts';
 import {
   getCornerPosition,
   getEdgeHandlePosition,
   ROTATION_HANDLE_OFFSET,
-  turn,
 } from '../../../render/scene/element-bounds.ts';
 import type { PreviewInputs } from '../interaction/inputs.ts';
 import type { CanvasPoint } from '../viewport/geometry.ts';
@@ -59,7 +59,7 @@ export function TransformHandles({ onSnapLinesChange }: Pick<PreviewInputs, 'onS
       <BoundingBoxOutline {...{ center, width, height }} rotation={bounds.rotation} />
       {CORNERS.map((corner) => {
         const at = toOverlay(getCornerPosition({ bounds, corner }));
-        const angleDeg = (Math.atan2(at.y - center.y, at.x - center.x) * 180) / Math.PI;
+        const angleDeg = angleOf(minus(at, center));
         return (
           <CornerHandle
             key={corner}

@@ -1,4 +1,5 @@
 /** What becomes of something that is let go over the timeline. */
+
 import { BatchCommand } from '../../../editor/command.ts';
 import { InsertElementCommand } from '../../../editor/commands/insert-element.ts';
 import { AddTrackCommand } from '../../../editor/commands/tracks.ts';
@@ -14,6 +15,7 @@ import {
   toElementDurationTicks,
 } from '../../../model/elements/builders.ts';
 import type { ElementType, NewElement } from '../../../model/elements/types.ts';
+import { isMaskEffectType } from '../../../model/masks/catalog.ts';
 import { getDisplayTracks } from '../../../model/project/scene-tracks.ts';
 import { getTrackTypeForElementType } from '../../../model/project/tracks.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
@@ -34,7 +36,7 @@ const findAsset = (editor: EditorCore, id: string) =>
 
 /** Effects of these kinds change a clip and mean nothing without one. */
 const needsClip = (effectType: string): boolean =>
-  isPresetEffectType({ effectType }) || isTavoClipEffect({ effectType }) || effectType.startsWith('mask:');
+  isPresetEffectType({ effectType }) || isTavoClipEffect({ effectType }) || isMaskEffectType({ effectType });
 
 const DROP_KINDS: { readonly [Type in TimelineDragData['type']]: DropKind<Payload<Type>> } = {
   media: {

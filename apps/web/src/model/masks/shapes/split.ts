@@ -1,16 +1,13 @@
-import type { ElementParams } from '../params/types.ts';
-import type { MaskRenderer } from './types.ts';
+import { clamp } from '../../../lib/numbers.ts';
+import { between, type Point, turn } from '../../../lib/points.ts';
+import { computeCommonParamUpdate } from '../drag.ts';
+import { getLineMaskHandlePositions, getLineMaskOverlay } from '../handles.ts';
+import { CENTER_PARAMS, getCenteredMaskParams, ROTATION_PARAM } from '../params.ts';
+import { boundsAtOrigin, fractionOf, getMaskCenter } from '../place.ts';
+import { snapMaskPlace } from '../snapping.ts';
+import type { MaskBox, MaskDefinition, MaskDrag, MaskParams, MaskPlace, MaskRenderer } from '../types.ts';
 
-interface Point {
-  readonly x: number;
-  readonly y: number;
-}
-
-interface SplitBox {
-  readonly resolvedParams: ElementParams;
-  readonly width: number;
-  readonly height: number;
-}
+type SplitBox = MaskBox<MaskPlace>;
 
 /** The kept side reaches this much over the box, whose own smooth edge would else show through an inverted mask. */
 const OVERLAP = 1;
@@ -21,14 +18,11 @@ const MIN_AREA = 0.5;
 const withoutDust = (value: number) => (Math.abs(value) < 1e-10 ? 0 : value);
 
 /** The dividing line: a point on it, and the direction of the side that stays visible. */
-function readLine({ resolvedParams, width, height }: SplitBox): { point: Point; normal: Point } {
-  const angle = (Number(resolvedParams.rotation ?? 0) * Math.PI) / 180;
+function readLine(box: SplitBox): { point: Point; normal: Point } {
+  const { x, y } = turn(1, 0, box.resolvedParams.rotation);
   return {
-    point: {
-      x: width * (0.5 + Number(resolvedParams.centerX ?? 0)),
-      y: height * (0.5 + Number(resolvedParams.centerY ?? 0)),
-    },
-    normal: { x: withoutDust(Math.cos(angle)), y: withoutDust(Math.sin(angle)) },
+    point: getMaskCenter(box.resolvedParams, boundsAtOrigin(box)),
+    normal: { x: withoutDust(x), y: withoutDust(y) },
   };
 }
 
@@ -61,9 +55,7 @@ function listEdges(box: SplitBox, overlap = 0): Edge[] {
       end,
       isStartKept: from >= 0,
       isEndKept: to >= 0,
-      crossing: crosses
-        ? { x: start.x + (end.x - start.x) * share, y: start.y + (end.y - start.y) * share }
-        : undefined,
+      crossing: crosses ? between(start, end, share) : undefined,
     };
   });
 }
@@ -103,8 +95,7 @@ function pathThrough(points: readonly Point[]): Path2D {
   return path;
 }
 
-/** Keeps what lies on one side of a line. Wipes are drawn with it as well. */
-export const splitMaskRenderer: MaskRenderer = {
+const renderer: MaskRenderer = {
   body: {
     kind: 'drawWithFeather',
     drawWithFeather: ({ ctx, feather, ...box }) => {
@@ -119,4 +110,41 @@ export const splitMaskRenderer: MaskRenderer = {
     opaqueFastPath: { buildPath: (box) => pathThrough(listKeptCorners(box, OVERLAP)) },
   },
   stroke: { kind: 'strokeFromPath', buildStrokePath: (box) => pathThrough(listLineEnds(box)) },
+};
+
+const LEFT = { x: -1, y: 0 };
+
+/** The line's point stays on the canvas, and its handles with it. */
+function computeParamUpdate(drag: MaskDrag): Partial<MaskParams> {
+  const update = computeCommonParamUpdate(drag, LEFT);
+  if (update.centerX === undefined || update.centerY === undefined) return update;
+  const { bounds, canvasSize } = drag;
+  const onCanvas = (value: number, middle: number, length: 'width' | 'height') =>
+    clamp({
+      value,
+      min: fractionOf(-middle, bounds[length]),
+      max: fractionOf(canvasSize[length] - middle, bounds[length]),
+    });
+  return {
+    centerX: onCanvas(update.centerX, bounds.cx, 'width'),
+    centerY: onCanvas(update.centerY, bounds.cy, 'height'),
+  };
+}
+
+/** Keeps what lies on one side of a line. Wipes are drawn with it as well. */
+export const splitMaskDefinition: MaskDefinition = {
+  type: 'split',
+  name: 'Split',
+  features: { hasPosition: true, hasRotation: true, sizeMode: 'none' },
+  params: [...CENTER_PARAMS, ROTATION_PARAM],
+  buildDefault: () => ({ type: 'split', params: getCenteredMaskParams() }),
+  computeParamUpdate,
+  interaction: {
+    getInteraction: ({ params, bounds, displayScale }) => ({
+      handles: getLineMaskHandlePositions({ ...params, bounds, displayScale }),
+      overlays: [getLineMaskOverlay({ ...params, bounds })],
+    }),
+    snap: (input) => snapMaskPlace(input, { width: 0, height: 0 }),
+  },
+  renderer,
 };
