@@ -31,6 +31,13 @@ export class ToggleBookmarkCommand extends BookmarksCommand<MediaTime> {
   }
 }
 
+/** Marks frames that have no marker yet, however many. */
+export class AddBookmarksCommand extends BookmarksCommand<readonly MediaTime[]> {
+  protected edit(bookmarks: Bookmarks): Bookmarks {
+    return [...bookmarks, ...this.input.map((time) => ({ time }))].sort((a, b) => a.time - b.time);
+  }
+}
+
 export class RemoveBookmarkCommand extends BookmarksCommand<MediaTime> {
   protected edit(bookmarks: Bookmarks, fps: FrameRate): Bookmarks {
     return removeBookmarkFromArray({ bookmarks, fps, frameTime: getFrameTime({ time: this.input, fps }) });

@@ -1,0 +1,48 @@
+import type { VideoElement } from '../model/elements/types.ts';
+import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
+import { videoCache } from '../storage/video-cache.ts';
+import { toSourceSeconds } from './clip-time.ts';
+
+export interface ClipFrame {
+  readonly picture: CanvasImageSource;
+  readonly width: number;
+  readonly height: number;
+}
+
+export type ReadFrame = (input: { time: number }) => Promise<ClipFrame | null>;
+
+/**
+ * Lends a decoder of its own to a tool, so that the preview reads on undisturbed. Times count as if the clip played
+ * forwards, since a decoder is slow the other way: the tool turns what it finds round with `mirrored`.
+ */
+export async function withClipFrames<Result>(
+  { tool, element, file }: { tool: string; element: VideoElement; file: File },
+  use: (readFrame: ReadFrame) => Promise<Result>,
+): Promise<Result> {
+  const reader = { mediaId: element.mediaId, requesterId: `${tool}:${element.id}` };
+  const { freezeSourceTime } = element;
+  const forwards = { ...element, reversed: false };
+  try {
+    return await use(async ({ time }) => {
+      const sourceSeconds =
+        freezeSourceTime === undefined
+          ? toSourceSeconds(forwards, time)
+          : freezeSourceTime / TICKS_PER_SECOND;
+      const frame = await videoCache.getFrameAt({ ...reader, file, time: sourceSeconds });
+      return frame && { picture: frame.videoFrame ?? frame.canvas, width: frame.width, height: frame.height };
+    });
+  } finally {
+    videoCache.closeReader(reader);
+  }
+}
+
+/** Draws pictures small, and gives their pixels as red, green, blue and alpha. */
+export function createShrinker({ width, height }: { width: number; height: number }) {
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('Failed to create 2D rendering context');
+  context.globalCompositeOperation = 'copy';
+  return (picture: CanvasImageSource): Uint8ClampedArray => {
+    context.drawImage(picture, 0, 0, width, height);
+    return context.getImageData(0, 0, width, height).data;
+  };
+}

@@ -1,0 +1,74 @@
+import { toast } from 'sonner';
+import { isStillFrame } from '../../model/elements/kinds.ts';
+import type { TrackElement, VideoElement } from '../../model/elements/types.ts';
+import { createShrinker, type ReadFrame, withClipFrames } from '../clip-frames.ts';
+import { type ClipToolInput, runClipJob } from '../clip-job.ts';
+import { mirrored, secondsOf } from '../clip-time.ts';
+import { SplitScenesCommand } from '../cut-clip.ts';
+import { type FrameSignature, findSceneCuts, toSignature } from './color-cuts.ts';
+import { cutsToRanges } from './shot-ranges.ts';
+
+const DEFAULT_SAMPLE_SECONDS = 0.2;
+const SIGNATURE_WIDTH = 32;
+const SIGNATURE_HEIGHT = 18;
+
+const isFilm = (element: TrackElement): element is VideoElement =>
+  element.type === 'video' && Boolean(element.mediaId);
+
+export const canSceneSplit = ({ element }: { element: TrackElement }): boolean => isFilm(element);
+
+export async function runSceneSplit({ editor, element, mediaFile }: ClipToolInput): Promise<void> {
+  if (!isFilm(element)) return;
+  await runClipJob({
+    job: 'scenes',
+    editor,
+    element,
+    async measure() {
+      const searching = toast.loading('장면이 바뀌는 곳을 찾고 있어요');
+      try {
+        const cuts = await findCuts(element, mediaFile);
+        if (!cuts) toast.error('프레임을 읽지 못했어요');
+        return cuts;
+      } catch (error) {
+        console.warn('No scene split:', error);
+        toast.error('장면 분할에 실패했어요');
+        return null;
+      } finally {
+        toast.dismiss(searching);
+      }
+    },
+    apply(cuts, { trackId }) {
+      const ranges = cutsToRanges({ cuts, totalSeconds: secondsOf(element) });
+      if (ranges.length < 2) {
+        const description = '한 장면으로 이어진 영상이거나 변화가 완만한 경우예요.';
+        return toast('장면이 바뀌는 지점을 찾지 못했어요', { description });
+      }
+      editor.command.execute({ command: new SplitScenesCommand({ trackId, elementId: element.id, ranges }) });
+      toast.success(`${ranges.length}개 장면으로 나눴어요`);
+    },
+  });
+}
+
+/** Null when there are no two frames to compare. */
+async function findCuts(element: VideoElement, file: File | undefined): Promise<number[] | null> {
+  if (!file) throw new Error('The media file is missing');
+  if (isStillFrame(element)) return [];
+  const durationSeconds = secondsOf(element);
+  const cuts = await withClipFrames({ tool: 'scene-split', element, file }, async (readFrame) => {
+    const model = await import('./model-cuts.ts').catch(() => null);
+    const found = await model?.detectTransNetCuts({ durationSeconds, readFrame });
+    return found ?? detectColorCuts(durationSeconds, readFrame);
+  });
+  return cuts?.map((cut) => mirrored(element, cut)) ?? null;
+}
+
+async function detectColorCuts(durationSeconds: number, readFrame: ReadFrame): Promise<number[] | null> {
+  const shrink = createShrinker({ width: SIGNATURE_WIDTH, height: SIGNATURE_HEIGHT });
+  const frames: FrameSignature[] = [];
+  for (let index = 0; index * DEFAULT_SAMPLE_SECONDS < durationSeconds; index++) {
+    const time = index * DEFAULT_SAMPLE_SECONDS;
+    const frame = await readFrame({ time });
+    if (frame) frames.push(toSignature(time, shrink(frame.picture)));
+  }
+  return frames.length < 2 ? null : findSceneCuts({ frames });
+}
