@@ -17,6 +17,7 @@ import {
 import type { MediaTime } from '../../model/time/types.ts';
 import { expandSelectionToGroups } from '../../model/timeline/selection.ts';
 import { resolveSplitTargets } from '../../model/timeline/split-targets.ts';
+import { applyDefaultTransition } from '../../panels/timeline/edit-points/edits.ts';
 import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
 
 /** What each action does. One that finds nothing to act on does nothing. */
@@ -28,6 +29,7 @@ export const makeEditorActions = (editor: EditorCore): EditorActions => ({
   ...selectionActions(editor),
 
   'toggle-bookmark': () => void editor.scenes.toggleBookmark({ time: editor.playback.getCurrentTime() }),
+  'apply-default-transition': () => applyDefaultTransition(editor),
   'toggle-snapping': () => useTimelineStore.getState().toggleSnapping(),
   'toggle-ripple-editing': () => useTimelineStore.getState().toggleRippleEditing(),
   undo: () => editor.command.undo(),

@@ -145,8 +145,11 @@ export class ScenesManager extends Observable {
 
   #show(list: readonly Scene[], active: Scene | null): void {
     const hasOtherTracks = active?.tracks !== this.#active?.tracks;
-    // A gesture belongs to the scene it began in.
-    if (active?.id !== this.#active?.id) this.#editor.timeline.discardPreview();
+    // A gesture and a selection belong to the scene they began in.
+    if (active?.id !== this.#active?.id) {
+      this.#editor.timeline.discardPreview();
+      this.#editor.selection.clearSelection();
+    }
     this.#list = list;
     this.#active = active;
     this.notify();

@@ -38,6 +38,12 @@ export const canElementBeHidden = isVisualElement;
 export const isStillFrame = (element: TrackElement): boolean =>
   element.type === 'video' && element.freezeSourceTime !== undefined;
 
+export const isMovingFilm = (element: TrackElement): boolean =>
+  element.type === 'video' && !isStillFrame(element);
+
+export const isReversibleElement = (element: TrackElement): boolean =>
+  element.type === 'audio' || isMovingFilm(element);
+
 export const canElementHaveAudio = <Element extends Kind>(
   element: Element,
 ): element is Extract<Element, { type: (AudioElement | VideoElement)['type'] }> =>

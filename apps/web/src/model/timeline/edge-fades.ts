@@ -13,6 +13,7 @@ import type { MediaTime } from '../time/types.ts';
 export type EdgeSide = 'head' | 'tail';
 
 export const EDGE_PRESET_KIND = { head: 'in', tail: 'out' } as const;
+export const EDGE_FADE_PRESET_ID = { head: 'fade-in', tail: 'fade-out' } as const;
 
 export interface FreeEdge {
   readonly element: TrackElement;

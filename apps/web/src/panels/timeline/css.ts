@@ -17,7 +17,8 @@ export const stretchStyle = (zoomLevel: number): CSSProperties => ({
 /** Left free at both ends of a clip, so that clips that touch can be told apart. */
 export const CLIP_INSET_PX = 1.5;
 
-const toShare = (time: MediaTime) => `${(100 * time) / TICKS_PER_SECOND / STRETCH_SECONDS}%`;
+/** A place or a length inside the stretch. */
+export const toShare = (time: MediaTime) => `${(100 * time) / TICKS_PER_SECOND / STRETCH_SECONDS}%`;
 
 /** Inside the stretch, with `inset` pixels left free at both ends. */
 export const spanStyle = (startTime: MediaTime, duration: MediaTime, inset = 0): CSSProperties => ({

@@ -2,6 +2,7 @@ import { createContext, useContext } from 'react';
 import type { BoxSelectController } from '../../ui/selectable/box-select-controller.ts';
 import type { BookmarkDragController } from './bookmarks/bookmark-drag-controller.ts';
 import type { DragDropController } from './drops/drag-drop-controller.ts';
+import type { LengthController } from './edit-points/length-controller.ts';
 import type { ElementInteractionController } from './element-interaction-controller.ts';
 import type { PlayheadController } from './playhead-controller.ts';
 import type { ResizeController } from './resize-controller.ts';
@@ -19,6 +20,7 @@ export interface TimelineContextValue {
   readonly move: ElementInteractionController;
   readonly trim: ResizeController;
   readonly mark: BookmarkDragController;
+  readonly length: LengthController;
   readonly drop: DragDropController;
 }
 

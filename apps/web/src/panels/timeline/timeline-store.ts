@@ -1,6 +1,7 @@
 import { create } from 'zustand';
 import { createJSONStorage, persist } from 'zustand/middleware';
 import { preferencesStorage } from '../../lib/preferences-storage.ts';
+import type { EditPointRef } from '../../model/timeline/edit-points.ts';
 
 interface Preferences {
   readonly snappingEnabled: boolean;
@@ -11,10 +12,12 @@ interface Preferences {
 interface TimelineState extends Preferences {
   /** The clips whose keyframe lanes are open. */
   readonly expandedElementIds: ReadonlySet<string>;
+  readonly selectedEditPoint: EditPointRef | null;
 
   toggleSnapping(): void;
   toggleRippleEditing(): void;
   toggleElementExpanded(elementId: string): void;
+  setSelectedEditPoint(point: EditPointRef | null): void;
 }
 
 export const useTimelineStore = create<TimelineState>()(
@@ -23,6 +26,7 @@ export const useTimelineStore = create<TimelineState>()(
       snappingEnabled: true,
       rippleEditingEnabled: false,
       expandedElementIds: new Set(),
+      selectedEditPoint: null,
 
       toggleSnapping: () => set({ snappingEnabled: !get().snappingEnabled }),
       toggleRippleEditing: () => set({ rippleEditingEnabled: !get().rippleEditingEnabled }),
@@ -31,6 +35,7 @@ export const useTimelineStore = create<TimelineState>()(
         if (!expandedElementIds.delete(elementId)) expandedElementIds.add(elementId);
         set({ expandedElementIds });
       },
+      setSelectedEditPoint: (selectedEditPoint) => set({ selectedEditPoint }),
     }),
     {
       name: 'timeline-store',

@@ -7,6 +7,7 @@ import type { LaidOutRow } from '../../model/timeline/rows.ts';
 import { NarrowClips } from './clips/narrow-clips.tsx';
 import { TimelineElement } from './clips/timeline-element.tsx';
 import { spanStyle } from './css.ts';
+import { TrackMarks } from './edit-points/track-marks.tsx';
 import { useTimeline } from './timeline-context.ts';
 import { useTimelineStore } from './timeline-store.ts';
 import { isInSpan, type ShownSpan } from './use-shown-span.ts';
@@ -41,11 +42,12 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
     element.duration >= NARROW_PX * span.pixel ||
     isDragged(element) ||
     (isSelected(element) && selectedElementIds.size <= FEW);
+  const whole = shown.filter(isWhole);
   const narrow = shown.filter((element) => !isWhole(element));
   return (
     <div
       data-track-id={track.id}
-      className={cn('absolute inset-x-0', holdsDragged && 'z-10')}
+      className={cn('absolute inset-x-0 isolate', holdsDragged && 'z-10')}
       style={{ top: top + TIMELINE_CONTENT_TOP_PADDING_PX, height }}
     >
       <button
@@ -72,7 +74,7 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
           selectedElementIds={selectedElementIds}
         />
       )}
-      {shown.filter(isWhole).map((element) => (
+      {whole.map((element) => (
         <TimelineElement
           key={element.id}
           element={element}
@@ -83,6 +85,9 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
           isPlain={isPlain}
         />
       ))}
+      {track.type === 'video' && (
+        <TrackMarks track={track} clips={whole.filter((element) => !isDragged(element))} isPlain={isPlain} />
+      )}
     </div>
   );
 });

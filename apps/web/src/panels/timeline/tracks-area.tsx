@@ -1,12 +1,14 @@
 import { type MouseEvent, useEffect, useRef, useState } from 'react';
 import { useGestureView } from '../../lib/gesture-controller.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
-import { findElementAtTime } from '../../model/project/tracks.ts';
 import type { TimelineTrack } from '../../model/project/types.ts';
 import { TIMELINE_CONTENT_TOP_PADDING_PX } from '../../model/timeline/layout.ts';
 import type { LaidOutRow, Rows } from '../../model/timeline/rows.ts';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
+import { ClipSideBar, findClipSide, findRowAt } from './clip-side.tsx';
 import { stretchStyle } from './css.ts';
+import { findMark } from './edit-points/marks.ts';
+import { useEditPointRelease } from './edit-points/use-selected-point.ts';
 import { DragLine } from './indicators.tsx';
 import { type MenuTarget, TimelineMenu } from './menu/timeline-menu.tsx';
 import { useTimeline } from './timeline-context.ts';
@@ -42,18 +44,23 @@ interface TracksAreaProps extends Rows {
 export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksAreaProps) {
   const { stage, move, drop, box, seek } = useTimeline();
   const [menuTarget, setMenuTarget] = useState<MenuTarget | null>(null);
+  const [isMenuOpen, setIsMenuOpen] = useState(false);
   /** What a click belongs to: the release can be over something else. */
   const pressed = useRef<MenuTarget | null>(null);
   const selected = useSelectedClips();
   const span = useShownSpan(stage, zoomLevel);
   const dropTargetId = useGestureView(drop, () => drop.dropTarget?.targetElement?.elementId ?? null);
+  const dropSide = useGestureView(drop, () => drop.transitionSide);
+  useEditPointRelease();
 
   const findTarget = (event: MouseEvent): MenuTarget | null => {
-    const { y } = stage.contentPoint(event);
-    const track = rows.find((row) => row.top <= y && y < row.top + row.height)?.track;
-    const element = track && findElementAtTime(track, stage.timeAt(event, zoomLevel));
-    if (element) return { kind: 'clip', clip: { trackId: track.id, elementId: element.id } };
-    return track ? { kind: 'track', trackId: track.id } : null;
+    const row = findRowAt(rows, stage.contentPoint(event).y);
+    if (!row) return null;
+    const trackId = row.track.id;
+    const found = findClipSide(row, stage.timeAt(event, zoomLevel));
+    return found
+      ? { kind: 'clip', clip: { trackId, elementId: found.element.id }, ...found }
+      : { kind: 'track', trackId };
   };
   const onMouseDown = (event: MouseEvent) => {
     const target = findTarget(event);
@@ -80,11 +87,18 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
   const isPlain = useIsZooming(zoomLevel) && isCrowded;
   return (
     <ScrollArea ref={stage.tracks} className="min-h-0 grow" onScroll={stage.follow}>
-      <TimelineMenu target={menuTarget} findTarget={findTarget} onTargetChange={setMenuTarget}>
+      <TimelineMenu
+        target={menuTarget}
+        findTarget={(event) => findMark(event.target) ?? findTarget(event)}
+        onTargetChange={setMenuTarget}
+        onOpenChange={setIsMenuOpen}
+      >
         {/* biome-ignore lint/a11y: the playhead has its own keys */}
         <div
           className="relative min-h-full overflow-x-clip"
           style={{ width, height }}
+          // What lies over a clip may keep a press to itself.
+          onPointerDownCapture={() => (pressed.current = null)}
           onMouseDown={onMouseDown}
           onClick={onClick}
         >
@@ -100,6 +114,8 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
                 isPlain={isPlain}
               />
             ))}
+            {dropSide && <ClipSideBar {...dropSide} look="drop" />}
+            {isMenuOpen && menuTarget?.kind === 'clip' && <ClipSideBar {...menuTarget} look="menu" />}
           </div>
           <DragLine gesture={move} {...scene} />
           <DragLine gesture={drop} {...scene} />

@@ -3,6 +3,7 @@ import { useGestureController, useGestureView } from '../../lib/gesture-controll
 import { BookmarkDragController } from './bookmarks/bookmark-drag-controller.ts';
 import { useBoxSelection } from './box-selection.tsx';
 import { DragDropController } from './drops/drag-drop-controller.ts';
+import { LengthController } from './edit-points/length-controller.ts';
 import { ElementInteractionController } from './element-interaction-controller.ts';
 import type { TimelineInputs } from './inputs.ts';
 import { PlayheadController } from './playhead-controller.ts';
@@ -37,10 +38,11 @@ export function useTimelineGestures(
   const move = useGestureController(ElementInteractionController, inputs);
   const trim = useGestureController(ResizeController, inputs);
   const mark = useGestureController(BookmarkDragController, inputs);
+  const length = useGestureController(LengthController, inputs);
   const drop = useGestureController(DragDropController, inputs);
   useAutoScroll(scrub, stage);
   useAutoScroll(move, stage);
   useAutoScroll(mark, stage);
-  const [gestures] = useState({ stage, zoom, seek, scrub, box, move, trim, mark, drop });
+  const [gestures] = useState({ stage, zoom, seek, scrub, box, move, trim, mark, length, drop });
   return gestures;
 }

@@ -7,6 +7,10 @@ import { roundFrameTime } from '../../../model/time/media-time.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
 import type { TimelineDragData } from '../../../model/timeline/drag-source.ts';
 import { computeDropTarget, type DropTarget } from '../../../model/timeline/drop-target.ts';
+import { layOutRows } from '../../../model/timeline/rows.ts';
+import { findTransitionTarget, hasRoom } from '../../../model/transitions/targets.ts';
+import { type ClipSide, findClipSide, findRowAt } from '../clip-side.tsx';
+import { type Cut, chooseTransition } from '../edit-points/edits.ts';
 import type { TimelineInputs } from '../inputs.ts';
 import type { ClientPoint } from '../stage.ts';
 import { dropAsset, getDroppedDuration, getDroppedElementType, insertAtTarget } from './drop-on-timeline.ts';
@@ -14,6 +18,8 @@ import { dropAsset, getDroppedDuration, getDroppedElementType, insertAtTarget } 
 interface Over {
   readonly kind: 'over';
   readonly dropTarget: DropTarget | null;
+  /** Where a dragged transition would go. */
+  readonly cut: (Cut & ClipSide) | null;
 }
 
 type PanelDragEvent = ClientPoint &
@@ -41,15 +47,21 @@ export class DragDropController extends GestureController<TimelineInputs, Over> 
     return this.state.kind === 'over' ? this.state.dropTarget : null;
   }
 
+  get transitionSide(): ClipSide | null {
+    return this.state.kind === 'over' ? this.state.cut : null;
+  }
+
   readonly onDragOver = (event: PanelDragEvent): void => {
     event.preventDefault();
     const data = this.#getActive();
     if (!data && !hasFiles(event)) return;
-    event.dataTransfer.dropEffect = 'copy';
+    const isTransition = data?.type === 'transition';
+    const cut = isTransition ? this.#findCut(event) : null;
+    event.dataTransfer.dropEffect = isTransition && !cut ? 'none' : 'copy';
     // A drag that Escape ends is not always heard leaving.
     if (!this.isActive) this.listen('dragend', this.cancel);
     // Files tell nothing of themselves until they are let go.
-    this.setState({ kind: 'over', dropTarget: data && this.#findAssetTarget(data, event) });
+    this.setState({ kind: 'over', dropTarget: data && this.#findAssetTarget(data, event), cut });
   };
 
   readonly onDragLeave = (event: PanelDragEvent): void => {
@@ -60,14 +72,35 @@ export class DragDropController extends GestureController<TimelineInputs, Over> 
   readonly onDrop = (event: PanelDragEvent): void => {
     event.preventDefault();
     const data = this.#getActive();
+    const { editor } = this.inputs.current;
     const { dropTarget } = this;
     this.finish();
     if (!data) void this.#dropFiles([...event.dataTransfer.files], event);
-    else if (dropTarget) dropAsset(this.inputs.current.editor, data, dropTarget);
+    else if (data.type === 'transition') {
+      const cut = this.#findCut(event);
+      if (cut) chooseTransition(editor, cut, data.transitionType);
+    } else if (dropTarget) dropAsset(editor, data, dropTarget);
   };
 
   #getActive(): TimelineDragData | null {
     return this.inputs.current.editor.timeline.dragSource.getActive();
+  }
+
+  /** Only the cut on the pointer's half of a clip counts. */
+  #findCut(pointer: ClientPoint): Over['cut'] {
+    const { editor, stage, zoomLevel, getExtraHeight } = this.inputs.current;
+    const rows = layOutRows({ tracks: editor.scenes.getActiveScene().tracks, getExtraHeight });
+    const found = findClipSide(
+      findRowAt(rows, stage.contentPoint(pointer).y),
+      stage.timeAt(pointer, zoomLevel),
+    );
+    if (!found) return null;
+    const cut = findTransitionTarget({
+      track: found.row.track,
+      elementId: found.element.id,
+      side: found.side,
+    });
+    return cut && hasRoom(cut.boundary) ? { ...found, ...cut } : null;
   }
 
   #findAssetTarget(data: TimelineDragData, pointer: ClientPoint): DropTarget | null {

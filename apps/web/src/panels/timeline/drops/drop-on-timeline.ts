@@ -65,7 +65,7 @@ const DROP_KINDS: { readonly [Type in TimelineDragData['type']]: DropKind<Payloa
     build: ({ effectType }, startTime) =>
       needsClip(effectType) ? null : buildEffectElement({ effectType, startTime }),
   },
-  // Clips take transitions themselves.
+  // It goes to a cut, not to a row.
   transition: { elementType: () => null, build: () => null },
 };
 

@@ -23,11 +23,14 @@ import { SOURCE_AUDIO_ACTION_LABELS } from '../../../model/elements/source-audio
 import type { ElementRef, TrackElement } from '../../../model/elements/types.ts';
 import { mediaSupportsAudio } from '../../../model/project/media-type.ts';
 import { getExpandedRows } from '../../../model/timeline/lanes.ts';
+import type { TransitionSide } from '../../../model/transitions/targets.ts';
 import { ContextMenuItem, ContextMenuSeparator } from '../../../ui/context-menu.tsx';
 import { useAssetsPanelStore } from '../../assets/assets-panel-store.ts';
 import { useTimelineStore } from '../timeline-store.ts';
 import { useSourceAudio } from '../use-source-audio.ts';
 import { ActionMenuItem } from './action-menu-item.tsx';
+import { AudioFadeMenuItems, ReverseMenuItem, SplitScreenMenuItems } from './tool-items.tsx';
+import { TransitionMenuItems } from './transition-items.tsx';
 
 interface ItemProps {
   element: TrackElement;
@@ -35,8 +38,8 @@ interface ItemProps {
   isOneOfMany: boolean;
 }
 
-/** What can be done with a clip. */
-export function ClipMenuItems({ clip }: { clip: ElementRef }) {
+/** What can be done with a clip; `side` is the half that was clicked. */
+export function ClipMenuItems({ clip, side }: { clip: ElementRef; side: TransitionSide }) {
   const element = useEditor(({ timeline }) => timeline.getElementByRef(clip));
   const selected = useEditor(({ selection }) => selection.getSelectedElements());
   if (!element) return null;
@@ -47,7 +50,11 @@ export function ClipMenuItems({ clip }: { clip: ElementRef }) {
       <ActionMenuItem icon={<Scissors />} action="split">
         분할
       </ActionMenuItem>
+      <TransitionMenuItems clip={clip} preferredSide={side} />
+      <AudioFadeMenuItems clip={clip} element={element} />
+      <ReverseMenuItem clip={clip} element={element} />
       <GroupingMenuItems clip={clip} element={element} selected={selected} />
+      <SplitScreenMenuItems element={element} selected={selected} />
       <ActionMenuItem icon={<Copy />} action="copy-selected">
         복사
       </ActionMenuItem>

@@ -8,7 +8,6 @@ import {
   Link,
   Magnet,
   Scissors,
-  Snowflake,
   Trash2,
   Unlink,
   ZoomIn,
@@ -36,6 +35,8 @@ import {
 import { TooltipProvider } from '../../../ui/tooltip.tsx';
 import { useTimelineStore } from '../timeline-store.ts';
 import { useSourceAudio } from '../use-source-audio.ts';
+import { FreezeFrameButton } from './freeze-frame-button.tsx';
+import { ScenesView } from './scenes-view.tsx';
 import { ToolbarButton } from './toolbar-button.tsx';
 
 const Divider = () => <div className="mx-1 h-6 w-px shrink-0 bg-border" />;
@@ -73,7 +74,7 @@ const EditButtons = memo(() => (
     <ToolbarButton icon={<AlignEndVertical />} tooltip="재생헤드 뒤쪽 잘라내기" action="split-right" />
     <SourceAudioButton />
     <ToolbarButton icon={<Copy />} tooltip="클립 복제" action="duplicate-selected" />
-    <ToolbarButton icon={<Snowflake />} tooltip="정지 프레임 — 재생 헤드를 클립 안쪽에 두세요" disabled />
+    <FreezeFrameButton />
     <ToolbarButton icon={<Trash2 />} tooltip="클립 삭제" action="delete-selected" />
     <Divider />
     <BookmarkButton />
@@ -87,9 +88,13 @@ const SceneSwitcherButton = memo(() => {
     <SplitButton>
       <SplitButtonLeft>{name || '장면 없음'}</SplitButtonLeft>
       <SplitButtonSeparator />
-      <SplitButtonRight disabled aria-label="장면">
-        <Layers />
-      </SplitButtonRight>
+      <ScenesView
+        trigger={
+          <SplitButtonRight aria-label="장면">
+            <Layers />
+          </SplitButtonRight>
+        }
+      />
     </SplitButton>
   );
 });
