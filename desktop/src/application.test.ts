@@ -197,18 +197,17 @@ test('pages stay on the local origin and the Google sign-in; other addresses ope
   const local = window.loaded[0] as string;
   const google = 'https://accounts.google.com/o/oauth2';
   const [port] = new URL(local).host.split(':').slice(1);
-  const outside = [`http://localhost:${port}/studio/`, 'https://a.test/', 'mailto:a@b.test'];
+  const lookalikes = ['https://accounts.google.com.evil.test/', 'https://accounts.google.com@evil.test/'];
+  const outside = [`http://localhost:${port}/studio/`, 'https://a.test/', 'mailto:a@b.test', ...lookalikes];
   expect([local, google, ...outside, 'file:///etc/passwd'].map(window.hooks.mayNavigate)).toEqual([
     true,
     true,
-    ...[false, false, false, false],
+    ...outside.map(() => false),
+    false,
   ]);
   expect(runtime.opened).toEqual(outside);
-  expect([google, local, 'file://accounts.google.com/x'].map(window.hooks.mayOpen)).toEqual([
-    true,
-    false,
-    false,
-  ]);
+  const popUps = [google, local, 'file://accounts.google.com/x', ...lookalikes];
+  expect(popUps.filter(window.hooks.mayOpen)).toEqual([google]);
 });
 
 test('a failed page becomes the offline page, whose button leads back to the Studio', async () => {

@@ -131,3 +131,26 @@ test('an edit made right before another tool is chosen is kept', async () => {
   await editor.locator('main a').first().click();
   await editor.getByRole('region', { name: 'Timeline' }).getByText('기본 텍스트').waitFor();
 });
+
+test('a press on the ruler gives the editor the keys, wherever they were', async () => {
+  const page = await visit('/editor/projects');
+  await signUp(page);
+  await page.goto('/studio/edit');
+  const editor = page.frameLocator('iframe').frameLocator('iframe');
+  await editor.getByRole('button', { name: '새 프로젝트' }).first().click();
+  await editor.getByRole('button', { name: '텍스트', exact: true }).first().click();
+  await editor.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();
+  await page.getByRole('link', { name: '메시지' }).focus();
+  await editor.getByRole('slider', { name: 'Timeline ruler' }).click({ position: { x: 60, y: 8 } });
+  await page.keyboard.press('s');
+  const clips = editor.getByRole('region', { name: 'Timeline' }).getByText('기본 텍스트');
+  await expect.poll(() => clips.count()).toBe(2);
+});
+
+test('an address reaches its tool as it was written', async () => {
+  const page = await visit('/editor/projects');
+  await signUp(page);
+  const prompt = encodeURIComponent('1+1 %2B 100%');
+  await page.goto(`/studio/image?prompt=${prompt}`);
+  expect(await page.locator('iframe').getAttribute('src')).toContain(`prompt=${prompt}`);
+});

@@ -73,6 +73,7 @@ export function makeTestStorage() {
       write();
       projects.delete(id);
     },
+    changeUnclaimed: (_id, change) => change(),
     saveMediaAsset,
     recallMediaAsset: saveMediaAsset,
     loadMediaAsset: async ({ projectId, id }) => mediaOf(projectId).get(id) ?? null,

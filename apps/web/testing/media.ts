@@ -1,7 +1,16 @@
 /** Small real media files for tests: films that count their frames, and tones. */
 import {
+  ALL_FORMATS,
   AudioBufferSource,
+  BlobSource,
   BufferTarget,
+  EncodedAudioPacketSource,
+  type EncodedPacket,
+  EncodedPacketSink,
+  EncodedVideoPacketSource,
+  Input,
+  type InputTrack,
+  MkvOutputFormat,
   Mp4OutputFormat,
   Output,
   type OutputFormat,
@@ -132,4 +141,43 @@ export async function filmFile(input: {
   picture.close();
   await sounding;
   return finish(output, isMp4 ? 'film.mp4' : 'film.webm', isMp4 ? 'video/mp4' : 'video/webm');
+}
+
+/** The packets of a film in another file, as recorders and other editors leave them. It names no colours. */
+export async function repack(
+  film: File,
+  changes: {
+    /** The new time of a packet, in seconds; null leaves it out. */
+    retime?: (time: number) => number | null;
+    only?: 'audio';
+  },
+): Promise<File> {
+  const { retime = (time) => time, only } = changes;
+  const input = new Input({ source: new BlobSource(film), formats: ALL_FORMATS });
+  const output = new Output({ format: new MkvOutputFormat(), target: new BufferTarget() });
+  const copies: (() => Promise<void>)[] = [];
+  const copy = (track: InputTrack, add: (packet: EncodedPacket) => Promise<void>) =>
+    copies.push(async () => {
+      for await (const packet of new EncodedPacketSink(track).packets()) {
+        const timestamp = retime(packet.timestamp);
+        if (timestamp !== null) await add(packet.clone({ timestamp }));
+      }
+    });
+  const picture = only ? null : await input.getPrimaryVideoTrack();
+  if (picture) {
+    const source = new EncodedVideoPacketSource((await picture.getCodec()) as VideoCodec);
+    const { colorSpace: _, ...decoderConfig } = (await picture.getDecoderConfig()) as VideoDecoderConfig;
+    output.addVideoTrack(source);
+    copy(picture, (packet) => source.add(packet, { decoderConfig }));
+  }
+  const sound = await input.getPrimaryAudioTrack();
+  if (sound) {
+    const source = new EncodedAudioPacketSource('opus');
+    const decoderConfig = (await sound.getDecoderConfig()) as AudioDecoderConfig;
+    output.addAudioTrack(source);
+    copy(sound, (packet) => source.add(packet, { decoderConfig }));
+  }
+  await output.start();
+  await Promise.all(copies.map((run) => run()));
+  return finish(output, 'film.mkv', 'video/x-matroska');
 }

@@ -1,6 +1,7 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { findChromium } from '../../../tools/chromium.mjs';
+import { LOCAL_ORIGIN } from '../settings.ts';
 import { chromiumRuntime } from './chromium/runtime.ts';
 import type { DesktopRuntime } from './types.ts';
 
@@ -15,6 +16,7 @@ export async function loadRuntime(): Promise<DesktopRuntime> {
     program,
     userDataPath:
       userDataPath || join(process.env.XDG_CONFIG_HOME || join(homedir(), '.config'), 'tavo-labs'),
+    origin: LOCAL_ORIGIN,
     extraFlags: (process.env.TAVO_CHROMIUM_FLAGS ?? '').split('\n').filter(Boolean),
     patienceMs: 20_000,
     exit: () => process.exit(),

@@ -58,6 +58,11 @@ describe('the editor', () => {
   });
 });
 
+test('the service may think for longer than a waiting connection is kept', async () => {
+  service.answer = (_req, res) => setTimeout(() => res.end('at last'), 3000);
+  expect(await get('/api/slow')).toMatchObject({ status: 200, body: 'at last' });
+});
+
 describe('who may ask for what', () => {
   const forbidden = { status: 403, body: '{"detail":"forbidden"}' };
   const refused = { status: 403, body: '' };

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { Redirect, useLocation, useSearch } from 'wouter';
+import { Redirect, useLocation, useRouter } from 'wouter';
 import { buildOpenUrl, forwardParams } from '../../lib/host/open-request.ts';
 import { findTool } from '../../lib/host/tools.ts';
 import { CREDIT_EVENT } from './credits.ts';
@@ -11,7 +11,9 @@ const WITH_SESSIONS = ['text', 'image', 'video', 'audio'];
 /** One tool as a full page in a frame; it speaks to us only by window messages. */
 export function ToolPage({ id }: { id: string }) {
   const [, navigate] = useLocation();
-  const search = useSearch();
+  const router = useRouter();
+  // Not `useSearch`: it decodes the query, and parsing that again would turn an escaped "+" into a space.
+  const search = router.searchHook(router);
   const frame = useRef<HTMLIFrameElement>(null);
   const [fresh, setFresh] = useState(0);
 

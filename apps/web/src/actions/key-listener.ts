@@ -1,3 +1,4 @@
+import { runEscapeFallbacks } from '../lib/cancel-registry.ts';
 import { isComposing, isTyping } from '../lib/dom.ts';
 import type { ActionId } from './actions.ts';
 import { invokeAction } from './bus.ts';
@@ -32,8 +33,11 @@ export function listenForShortcuts({ canPaste }: { canPaste: () => boolean }): (
   const act = (event: KeyboardEvent) => {
     const { keybindings, getKeybindingString } = useKeybindingsStore.getState();
     const key = getKeybindingString(event);
+    if (isTyping()) return;
+    // The key itself, whatever it is bound to, and not its repeats: a fallback may remove something.
+    if (key === 'escape' && !event.repeat && runEscapeFallbacks()) return event.preventDefault();
     const action = key && keybindings.get(key);
-    if (!action || isTyping()) return;
+    if (!action) return;
     // Without clips to paste the browser goes on to its own paste, which can bring files.
     if (action === 'paste-copied' && !canPaste()) return;
     event.preventDefault();
@@ -58,6 +62,8 @@ export function listenForShortcuts({ canPaste }: { canPaste: () => boolean }): (
 
   const press = () => {
     isFocusFromKeyboard = false;
+    // Surfaces such as the ruler leave the focus where it is, which may be the page around this frame.
+    if (!document.hasFocus()) window.focus();
   };
   window.addEventListener('pointerdown', press, { capture: true, signal });
   window.addEventListener('keydown', first, { capture: true, signal });

@@ -1,5 +1,7 @@
 import { createRoot } from 'react-dom/client';
+import { toast } from 'sonner';
 import { Redirect, Route, Router, Switch } from 'wouter';
+import { onDataLoss } from '../storage/data-loss.ts';
 import { Toaster } from '../ui/toaster.tsx';
 import { TooltipProvider } from '../ui/tooltip.tsx';
 import { loadPage } from './load-page.tsx';
@@ -30,6 +32,15 @@ const App = () => (
     </TooltipProvider>
     <Toaster />
   </Router>
+);
+
+onDataLoss(() =>
+  toast.error('저장 파일이 손상돼서 프로젝트나 미디어 목록을 잃었어요', {
+    id: 'data-loss',
+    description: '가져온 미디어 파일은 지우지 않았어요.',
+    duration: Number.POSITIVE_INFINITY,
+    closeButton: true,
+  }),
 );
 
 const root = document.getElementById('root');

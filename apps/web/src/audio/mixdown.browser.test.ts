@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { key } from '../../testing/keyframes.ts';
-import { soundFile, toneBuffer } from '../../testing/media.ts';
+import { filmFile, repack, soundFile, toneBuffer } from '../../testing/media.ts';
 import type { AudioElement, UploadAudioElement } from '../model/elements/types.ts';
 import { buildEmptyTrack, buildMainTrack } from '../model/project/tracks.ts';
 import type { MediaAsset, SceneTracks } from '../model/project/types.ts';
@@ -108,6 +108,29 @@ describe('the mix of a timeline', () => {
       });
     },
   );
+
+  it.each([
+    ['a gap', (time: number) => (time > 0.3 && time < 0.7 ? null : time), [0, 400, 600]],
+    ['overlaps', (time: number) => time * 0.75, [200, 600, 800]],
+  ])('stays in step through %s in its source, wherever a clip begins', async (_name, retime, pitches) => {
+    const sound = toneBuffer({ frequencies: [200, 400, 600, 800] });
+    const file = await repack(await filmFile({ frames: 1, sound }), { retime, only: 'audio' });
+    for (const from of [0, 0.72]) {
+      const late = { startTime: from * SECOND, trimStart: from * SECOND, duration: 3 * SECOND };
+      const { samples } = await mix({ tracks: tracksOf([clip(file.name, late)]), files: [file] });
+      const heard = [0.5, 1.75, 2.75].map((at) => Math.round(listen(samples, at).pitch / 100) * 100);
+      expect(heard).toEqual(from ? pitches.with(0, 0) : pitches);
+    }
+  });
+
+  it('hears a clip at its own pitch beside a far later one of the same file', async () => {
+    const long = await soundFile(toneBuffer({ frequencies: [200, ...Array(9).fill(0), 800] }), 'long');
+    const slow = clip('long', { retime: { rate: 0.5, maintainPitch: true } });
+    const later = clip('long', { startTime: SECOND, trimStart: 10 * SECOND });
+    const { samples, missingSounds } = await mix({ tracks: tracksOf([slow, later]), files: [long] });
+    expect(missingSounds).toEqual([]);
+    expect([0.5, 1.5].map((at) => Math.round(listen(samples, at).pitch / 100))).toEqual([2, 8]);
+  });
 
   it('follows volume, its keys, mutes and transitions', async () => {
     const volume = (value: number) => ({ params: { volume: value } });

@@ -15,6 +15,7 @@ export interface EditorServices {
     | 'loadProject'
     | 'loadAllProjectsMetadata'
     | 'deleteProject'
+    | 'changeUnclaimed'
     | 'saveMediaAsset'
     | 'loadMediaAsset'
     | 'loadAllMediaAssets'

@@ -1,6 +1,6 @@
 import { ALL_FORMATS, BlobSource, Input, VideoSampleSink } from 'mediabunny';
-import { beforeAll, describe, expect, it, vi } from 'vitest';
-import { filmFile, readNumber, toneBuffer } from '../../testing/media.ts';
+import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { filmFile, readNumber, repack, toneBuffer } from '../../testing/media.ts';
 import { clip, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
 import { openSound } from '../audio/sound-source.ts';
 import { buildEmptyTrack } from '../model/project/tracks.ts';
@@ -164,6 +164,49 @@ describe('a film made of a scene', () => {
     });
     await expect(exporting).rejects.toThrow('영상이 너무 커요');
     resize.mockRestore();
+  });
+
+  it('is as large as the encoder allows where it refuses the size', async () => {
+    const { isConfigSupported } = VideoEncoder;
+    const refusing = vi
+      .spyOn(VideoEncoder, 'isConfigSupported')
+      .mockImplementation(async (config) =>
+        config.width > 401 ? { supported: false } : isConfigSupported(config),
+      );
+    onTestFinished(() => refusing.mockRestore());
+    const options = { width: 4032, height: 3024 };
+    const result = await exportTracks({ tracks: wholeFilm, duration: SECOND / 10, options });
+    expect(result.success && (await inspect(result.buffer))).toMatchObject({ width: 400, height: 300 });
+  });
+
+  it('has no sound of a muted row', async () => {
+    const tracks = { ...wholeFilm, main: { ...wholeFilm.main, muted: true } };
+    const result = await exportTracks({ tracks, duration: SECOND / 10, options: { includeAudio: true } });
+    expect(result.success && (await inspect(result.buffer)).codecs).toEqual(['avc', undefined]);
+  });
+
+  it('fails for a clip whose file is gone, and misses its sound where it is not seen', async () => {
+    const lost = clip('video', [0.05, 1], {}, { mediaId: 'none', name: '사라진 영상' });
+    const input = { duration: SECOND / 10, options: { includeAudio: true } };
+    await expect(exportTracks({ ...input, tracks: sceneTracks([lost]) })).rejects.toThrow('사라진 영상');
+    const hidden = sceneTracks([{ ...lost, hidden: true } as typeof lost]);
+    expect(await exportTracks({ ...input, tracks: hidden })).toMatchObject({
+      missingSounds: ['사라진 영상'],
+    });
+  });
+
+  it('begins where a film does whose times begin late, in picture and sound', async () => {
+    const file = await repack(film.file, { retime: (time) => time + 3 });
+    const result = await exportTracks({
+      tracks: sceneTracks([clip('video', [0, 3], {}, { mediaId: 'late' })]),
+      duration: 3 * SECOND,
+      mediaAssets: [mediaAsset('late', file, { firstTimestamp: 3 })],
+      options: { includeAudio: true },
+    });
+    if (!result.success) throw new Error('No film');
+    const made = await inspect(result.buffer);
+    expect(made.frames.map(({ number }) => number)).toEqual([...Array(90).keys()]);
+    expect(await pitches(made.file)).toEqual([200, 400, 600]);
   });
 
   it('names a clip that it can not draw, and the sounds that it could not read', async () => {

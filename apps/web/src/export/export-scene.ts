@@ -1,7 +1,9 @@
 import { type Mixdown, mixTimeline } from '../audio/mixdown.ts';
+import type { CanvasSize } from '../model/project/types.ts';
 import type { FrameRate } from '../model/time/types.ts';
 import { renderQueue } from '../render/render-queue.ts';
 import { buildScene, type SceneInput } from '../render/scene/build-scene.ts';
+import { findEncodableSize } from './film-size.ts';
 import { SceneExporter } from './scene-exporter.ts';
 import type { ExportOptions, ExportResult } from './types.ts';
 
@@ -9,7 +11,19 @@ const CANCEL_POLL_MS = 100;
 /** How much of the progress the mix counts for. */
 const MIX_SHARE = 0.05;
 
-const even = (side: number) => side + (side % 2);
+async function chooseSize(
+  { format, width = 0, height = 0 }: ExportOptions,
+  canvas: CanvasSize,
+): Promise<CanvasSize> {
+  const choose = (wanted: number, otherwise: number) => {
+    const side = wanted > 0 ? wanted : otherwise;
+    return format === 'webm' ? side : side + (side % 2); // H.264 knows no odd sizes
+  };
+  const wanted = { width: choose(width, canvas.width), height: choose(height, canvas.height) };
+  const size = await findEncodableSize(wanted, format);
+  if (!size) throw new Error('이 크기와 형식으로는 영상을 만들 수 없어요. 해상도나 형식을 바꿔 주세요.');
+  return size;
+}
 
 /** Mixes the sound, then renders and encodes the picture; fails with the reason that stopped it. */
 export async function exportScene(input: {
@@ -52,22 +66,18 @@ async function run(input: {
   report: (progress: number) => void;
 }): Promise<ExportResult> {
   const { scene, options, signal, report } = input;
-  const { format, includeAudio, fps = input.fps } = options;
+  const { includeAudio, fps = input.fps } = options;
+  const size = await chooseSize(options, scene.canvasSize);
+  signal.throwIfAborted();
   const mixShare = includeAudio ? MIX_SHARE : 0;
   if (includeAudio) report(mixShare);
   const mix: Mixdown = includeAudio
     ? await Promise.race([mixTimeline({ ...scene, signal }), failWhenAborted(signal)])
     : { buffer: null, missingSounds: [] };
-  const size = {
-    width: options.width && options.width > 0 ? options.width : scene.canvasSize.width,
-    height: options.height && options.height > 0 ? options.height : scene.canvasSize.height,
-  };
   const exporter = new SceneExporter({
     ...options,
     fps,
-    // H.264 knows no odd sizes.
-    width: format === 'webm' ? size.width : even(size.width),
-    height: format === 'webm' ? size.height : even(size.height),
+    ...size,
     audioBuffer: mix.buffer,
     signal,
     onProgress: (progress) => report(mixShare + (1 - mixShare) * progress),

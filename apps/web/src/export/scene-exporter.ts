@@ -15,6 +15,7 @@ import type { FrameRate, MediaTime } from '../model/time/types.ts';
 import { CanvasRenderer } from '../render/canvas-renderer.ts';
 import type { RootNode } from '../render/scene/nodes.ts';
 import { FilmReaders } from './film-readers.ts';
+import { VIDEO_CODECS } from './film-size.ts';
 import { SoundTrack } from './sound-track.ts';
 import type { ExportFormat, ExportQuality } from './types.ts';
 
@@ -61,7 +62,7 @@ export class SceneExporter {
     });
     try {
       const video = new VideoSampleSource({
-        codec: format === 'webm' ? 'vp9' : 'avc',
+        codec: VIDEO_CODECS[format],
         quality: new Quality(videoBitrate ? { bitrate: videoBitrate } : QUALITY_LEVELS[quality]),
       });
       output.addVideoTrack(video, { frameRate: frameRateToFloat(fps), maximumPacketCount: frameCount });

@@ -4,8 +4,8 @@ const gestures = new Set<Cancel>();
 const fallbacks = new Set<Cancel>();
 
 /**
- * Keeps what aborts a gesture in progress; gives the removal. A fallback is what Escape does while there is no
- * gesture to abort.
+ * Keeps what aborts a gesture in progress; gives the removal. A fallback is what a fresh press of Escape does while
+ * there is no gesture to abort.
  */
 export function registerCanceller({
   fn,
@@ -21,10 +21,17 @@ export function registerCanceller({
   };
 }
 
-/** Aborts every gesture in progress, else runs the fallbacks; false when there is neither. */
+/** Aborts every gesture in progress; false when there is none. */
 export function cancelInteraction(): boolean {
-  const running = [...(gestures.size > 0 ? gestures : fallbacks)];
+  const running = [...gestures];
   gestures.clear();
   for (const cancel of running) cancel();
   return running.length > 0;
+}
+
+/** False when there is none, or a gesture is in progress. */
+export function runEscapeFallbacks(): boolean {
+  const due = gestures.size > 0 ? [] : [...fallbacks];
+  for (const fallback of due) fallback();
+  return due.length > 0;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cancelInteraction, registerCanceller } from './cancel-registry.ts';
+import { cancelInteraction, registerCanceller, runEscapeFallbacks } from './cancel-registry.ts';
 import { GestureController } from './gesture-controller.ts';
 
 type Drag = { kind: 'dragging'; distance: number };
@@ -74,8 +74,9 @@ test('where no gesture runs, Escape does what is left for it, each time', () => 
   const calls: string[] = [];
   const removeFallback = registerCanceller({ fn: () => calls.push('fallback'), isFallback: true });
   registerCanceller({ fn: () => calls.push('gesture') });
-  for (const _ of [1, 2, 3]) expect(cancelInteraction()).toBe(true);
+  expect([runEscapeFallbacks(), cancelInteraction(), cancelInteraction()]).toEqual([false, true, false]);
+  for (const _ of [1, 2]) expect(runEscapeFallbacks()).toBe(true);
   removeFallback();
-  expect(cancelInteraction()).toBe(false);
+  expect(runEscapeFallbacks()).toBe(false);
   expect(calls).toEqual(['gesture', 'fallback', 'fallback']);
 });

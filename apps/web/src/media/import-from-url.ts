@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { Editor } from '../editor/editor.ts';
+import { holdPage } from '../lib/hold-page.ts';
 import { processMediaAssets } from './process-media-assets.ts';
 
 const LONGEST_ADDRESS = 2000;
@@ -46,11 +47,11 @@ export async function importFromUrl(input: {
   const projectId = editor.project.getActive().metadata.id;
   const id = toast.loading('미디어 가져오는 중…');
   try {
-    const stored = [];
-    for (const asset of await processMediaAssets({ files: [await download(url, name)] })) {
-      stored.push(await editor.media.addMediaAsset({ projectId, asset }));
-    }
-    if (!stored.some(Boolean)) throw new Error('Nothing was stored');
+    const stored = await holdPage(async () => {
+      const [asset] = await processMediaAssets({ files: [await download(url, name)] });
+      return asset && editor.media.addMediaAsset({ projectId, asset });
+    });
+    if (!stored) throw new Error('Nothing was stored');
     toast.success('미디어를 가져왔어요 — 왼쪽 자산 패널에서 확인하세요.', { id });
   } catch (error) {
     console.error('The import failed', error);

@@ -2,8 +2,9 @@ import { InputVideoTrack } from 'mediabunny';
 import { Toaster, toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { editorWith, makeTestEditor } from '../../testing/editor.ts';
-import { filmFile, soundFile, toneBuffer } from '../../testing/media.ts';
+import { filmFile, repack, soundFile, toneBuffer } from '../../testing/media.ts';
 import { show } from '../../testing/view.tsx';
+import { importFromUrl } from './import-from-url.ts';
 import { importMediaFiles } from './import-media-files.ts';
 import { processMediaAssets } from './process-media-assets.ts';
 
@@ -64,6 +65,51 @@ test('films and sounds tell their length, size and pace', async () => {
   expect(second).not.toHaveProperty('fps');
   expect(third).toMatchObject({ type: 'audio', name: 'tone.wav', duration: 2 });
   expect(notices()).toEqual([]);
+});
+
+test('a film counts from its first time, and one without a picture is a sound', async () => {
+  const film = await filmFile({ frames: 30, sound: toneBuffer({ frequencies: [440] }) });
+  const late = await repack(film, { retime: (time) => time + 3 });
+  const duration = expect.closeTo(1, 1);
+  const assets = await process(film, late, await repack(film, { only: 'audio' }));
+  expect(assets.map((asset) => [asset.type, asset.duration, asset.firstTimestamp])).toEqual([
+    ['video', duration, undefined],
+    ['video', duration, 3],
+    ['audio', duration, undefined],
+  ]);
+});
+
+test('a film that was only half copied is as long as what is there', async () => {
+  const film = await filmFile({ frames: 120, keyFrameInterval: 0.1 });
+  const [half] = await process(new File([film.slice(0, film.size * 0.6)], film.name, film));
+  expect(half?.duration).toBeCloseTo(2, 0);
+});
+
+test('sound that cannot be decoded is told at once', async () => {
+  const film = await repack(await filmFile({ frames: 5, sound: toneBuffer({ frequencies: [440] }) }), {});
+  const bytes = new Uint8Array(await film.arrayBuffer());
+  bytes.set(new TextEncoder().encode('A_NONE'), new TextDecoder('latin1').decode(bytes).indexOf('A_OPUS'));
+  expect(await process(new File([bytes], film.name, film))).toHaveLength(1);
+  await expect.poll(notices).toEqual([expect.stringContaining('film.mkv의 소리를 읽을 수 없어요')]);
+});
+
+test('a file that is stored after its project was left stays with that project, and holds the page', async () => {
+  const { editor, stored } = await editorWith();
+  const { id } = editor.project.getActive().metadata;
+  const [onStored, place] = [vi.fn(), vi.fn()];
+  const files = [await pictureFile('a.png')];
+  const url = URL.createObjectURL(files[0] as File);
+  const holds = vi.spyOn(navigator.locks, 'request');
+  const imports = [
+    importMediaFiles({ editor, files, onStored }),
+    importMediaFiles({ editor, files, place }),
+    importFromUrl({ editor, url }),
+  ];
+  await editor.project.createNewProject({ name: 'Other' });
+  await Promise.all(imports);
+  expect([stored.media.get(id)?.size, editor.media.getAssets()]).toEqual([3, []]);
+  expect([...onStored.mock.calls, ...place.mock.calls]).toEqual([]);
+  expect(holds.mock.calls.filter(([name]) => name === 'tavo-unfinished')).toHaveLength(3);
 });
 
 test("a telephone's film is one, though the system knows no type for its name", async () => {

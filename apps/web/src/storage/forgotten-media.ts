@@ -3,13 +3,16 @@
  * opened or closed the next time, when no undo can reach them any more.
  */
 import type { MediaAsset } from '../model/project/types.ts';
+import { hasLostData } from './data-loss.ts';
 import {
   type AssetAddress,
   describeAsset,
   getProjectMediaAdapters,
+  mediaDatabaseOf,
   workOnAllAssets,
   workOnAsset,
 } from './stored-media.ts';
+import { listNamedMedia } from './stored-projects.ts';
 
 /** Held, shared with other windows, as long as a removal of this project can still be undone here. */
 const undoLock = (projectId: string) => `media-undo-${projectId}`;
@@ -50,7 +53,10 @@ export function recallMediaAsset(input: { projectId: string; mediaAsset: MediaAs
   });
 }
 
-/** Call it when the project opens and when it closes. It also clears what a crash left of unfinished writes. */
+/**
+ * Call it when the project opens and when it closes. It also clears what a crash left of unfinished writes. A file
+ * stays if a clip names it, or if its description may have been lost rather than removed.
+ */
 export function deleteForgottenMedia({ projectId }: { projectId: string }): Promise<void> {
   const { mediaMetadataAdapter, mediaAssetsAdapter } = getProjectMediaAdapters({ projectId });
   return workOnAllAssets(projectId, async () => {
@@ -60,9 +66,10 @@ export function deleteForgottenMedia({ projectId }: { projectId: string }): Prom
     await navigator.locks.request(undoLock(projectId), { ifAvailable: true }, async (lock) => {
       if (!lock) return; // another window can still undo a removal: its own call will delete the bytes
       const described = new Set(await mediaMetadataAdapter.list());
-      for (const name of await mediaAssetsAdapter.list()) {
-        if (!described.has(name)) await mediaAssetsAdapter.remove(name);
-      }
+      const forgotten = (await mediaAssetsAdapter.list()).filter((name) => !described.has(name));
+      if (forgotten.length === 0 || hasLostData(mediaDatabaseOf(projectId))) return;
+      const named = await listNamedMedia({ id: projectId });
+      for (const name of forgotten) if (!named.has(name)) await mediaAssetsAdapter.remove(name);
     });
   });
 }

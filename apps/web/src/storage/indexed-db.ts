@@ -1,3 +1,5 @@
+import { reportDataLoss } from './data-loss.ts';
+
 interface StoreAddress {
   dbName: string;
   storeName: string;
@@ -36,6 +38,23 @@ export class IndexedDBAdapter<Value extends object = Record<string, unknown>> {
 
   getAll(): Promise<Value[]> {
     return this.#run('readonly', (store) => store.getAll() as IDBRequest<Value[]>);
+  }
+
+  /** Large records lie in files of their own, and one of them that is damaged fails `getAll`. */
+  async getAllReadable(): Promise<{ values: Value[]; unreadableKeys: string[] }> {
+    try {
+      return { values: await this.getAll(), unreadableKeys: [] };
+    } catch {
+      const values: Value[] = [];
+      const unreadableKeys: string[] = [];
+      for (const key of await this.list()) {
+        await this.get(key).then(
+          (value) => value && values.push(value),
+          () => unreadableKeys.push(key),
+        );
+      }
+      return { values, unreadableKeys };
+    }
   }
 
   async clear(): Promise<void> {
@@ -80,7 +99,8 @@ export class IndexedDBAdapter<Value extends object = Record<string, unknown>> {
 function openDatabase({ dbName, storeName, version }: Required<StoreAddress>): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(dbName, version);
-    request.onupgradeneeded = () => {
+    request.onupgradeneeded = (event) => {
+      if ('dataLoss' in event && event.dataLoss === 'total') reportDataLoss(dbName);
       const { objectStoreNames } = request.result;
       if (!objectStoreNames.contains(storeName))
         request.result.createObjectStore(storeName, { keyPath: 'id' });

@@ -19,7 +19,15 @@ test('a project comes back as it was saved, without the decoded sound', async ()
   const project = newProject('여행');
   const [scene] = project.scenes;
   if (!scene) throw new Error('A new project has a scene');
-  const clip = { type: 'audio', id: 'a', sourceType: 'upload', mediaId: 'm', params: { volume: -3 } };
+  const clip = {
+    type: 'audio',
+    id: 'a',
+    sourceType: 'upload',
+    mediaId: 'm',
+    startTime: 0,
+    duration: 1,
+    params: { volume: -3 },
+  };
   const withSound = (extra: object) =>
     ({
       ...project,
@@ -48,7 +56,10 @@ test('what is missing or odd in a stored project is made good', async () => {
   const { metadata, ...project } = newProject('낡은 것');
   const { duration: _, ...older } = metadata;
   const [scene] = project.scenes;
-  const main = { ...scene?.tracks.main, elements: [{ startTime: 10, duration: 20 }] };
+  const main = {
+    ...scene?.tracks.main,
+    elements: [{ id: 'a', type: 'video', startTime: 10, duration: 20, params: {} }],
+  };
   await projects.set({
     key: 'p',
     value: {
@@ -88,8 +99,46 @@ test('the list shows the newest change first, and only what has metadata', async
   const names = (await storageService.loadAllProjectsMetadata()).map(({ name }) => name);
   expect(names).toEqual(['new', 'middle', 'old', 'damaged']);
   const loaded = (await storageService.loadAllProjects()).map(({ metadata }) => metadata.name);
-  expect(loaded).toEqual(names);
+  expect(loaded).toEqual(['new', 'middle', 'old']);
   expect(await storageService.loadProject({ id: 'x' })).toBeNull();
+});
+
+const withClip = (clip: unknown) => {
+  const [scene] = newProject('').scenes;
+  return {
+    scenes: [{ ...scene, tracks: { ...scene?.tracks, main: { ...scene?.tracks.main, elements: [clip] } } }],
+  };
+};
+const whole = { id: 'a', type: 'video', startTime: 0, duration: 1, params: {} };
+
+test.each([
+  ['a later version', { version: CURRENT_PROJECT_VERSION + 1 }, '새로운 버전'],
+  ['no settings', { settings: undefined }, '손상'],
+  ['scenes that are no list', { scenes: 'x' }, '손상'],
+  ['a scene without rows', { scenes: [{ id: 's' }] }, '손상'],
+  ['a hole among its clips', withClip(null), '손상'],
+  ['a clip without a time', withClip({ ...whole, startTime: Number.NaN }), '손상'],
+  ['keys that are none', withClip({ ...whole, animations: { opacity: { keys: [null] } } }), '손상'],
+])('a project with %s is listed, refused in words, and left as it is', async (_name, fields, reason) => {
+  const project = newProject('여행');
+  const { id } = project.metadata;
+  const value = { id, ...project, ...fields };
+  await projects.set({ key: id, value });
+  await expect(storageService.loadProject({ id })).rejects.toThrow(reason);
+  expect(await storageService.loadAllProjectsMetadata()).toMatchObject([{ name: '여행' }]);
+  expect(await projects.get(id)).toEqual(value);
+});
+
+test('a record that cannot be read hides no other', async () => {
+  for (const name of ['a', 'b']) await projects.set({ key: name, value: { ...newProject(name) } });
+  const { get } = IndexedDBAdapter.prototype;
+  const unreadable = new DOMException('Data lost due to missing file', 'NotReadableError');
+  vi.spyOn(IndexedDBAdapter.prototype, 'getAll').mockRejectedValue(unreadable);
+  vi.spyOn(IndexedDBAdapter.prototype, 'get').mockImplementation((key) =>
+    key === 'a' ? Promise.reject(unreadable) : get.call(projects, key),
+  );
+  expect(await storageService.loadAllProjectsMetadata()).toMatchObject([{ id: 'b' }, { id: 'a' }]);
+  await expect(storageService.loadProject({ id: 'a' })).rejects.toThrow('손상');
 });
 
 const sound = (id: number) => ({

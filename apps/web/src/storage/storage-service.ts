@@ -1,6 +1,7 @@
 /** Everything that survives a reload: projects, their media, and saved sounds, all in the browser profile. */
 import { deleteForgottenMedia, forgetMediaAsset, recallMediaAsset } from './forgotten-media.ts';
 import { OPFSAdapter } from './opfs.ts';
+import { changeUnclaimed } from './project-claim.ts';
 import {
   evaluateStorageCapacity,
   isStorageQuotaExceededError,
@@ -59,6 +60,7 @@ export const storageService = {
   loadAllProjects,
   loadAllProjectsMetadata,
   deleteProject,
+  changeUnclaimed,
   clearAllData: deleteAllProjects,
   stripAudioBuffers,
 

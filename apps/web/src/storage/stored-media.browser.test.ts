@@ -1,5 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { clip, sceneTracks } from '../../testing/scenes.ts';
+import { buildNewProject } from '../model/project/project.ts';
 import type { MediaAsset } from '../model/project/types.ts';
+import { onDataLoss } from './data-loss.ts';
 import { OPFSAdapter } from './opfs.ts';
 import { storageService } from './storage-service.ts';
 
@@ -84,6 +87,40 @@ test('a removed asset can come back until the project is opened or closed again'
   expect(await filesOf(projectId)).toEqual(['a']);
   await storageService.deleteForgottenMedia({ projectId });
   expect(await filesOf(projectId)).toEqual([]);
+});
+
+test('a damaged description is left out, and its file stays, as does one that a clip names', async () => {
+  const project = buildNewProject({ name: '', version: 31 });
+  const projectId = project.metadata.id;
+  const tracks = sceneTracks([clip('video', [0, 1], {}, { mediaId: 'named' })]);
+  const scenes = project.scenes.map((scene) => ({ ...scene, tracks }));
+  await storageService.saveProject({ project: { ...project, scenes } });
+  onTestFinished(() => storageService.deleteProject({ id: projectId }));
+  for (const id of ['damaged', 'named', 'odd', 'unused']) {
+    await storageService.saveMediaAsset({ projectId, mediaAsset: asset(id, [id]) });
+  }
+  const { mediaMetadataAdapter } = storageService.getProjectMediaAdapters({ projectId });
+  await mediaMetadataAdapter.set({ key: 'damaged', value: { type: 'video' } as never });
+  await mediaMetadataAdapter.set({
+    key: 'odd',
+    value: { name: 'odd', type: 'video', duration: 'long' } as never,
+  });
+  for (const id of ['named', 'unused']) await mediaMetadataAdapter.remove(id);
+  await storageService.deleteForgottenMedia({ projectId });
+  expect((await filesOf(projectId)).sort()).toEqual(['damaged', 'named', 'odd']);
+  const assets = await storageService.loadAllMediaAssets({ projectId });
+  expect(assets.map(({ id, duration }) => [id, duration])).toEqual([['odd', undefined]]);
+});
+
+test('descriptions that the browser has lost are told of, and their files stay', async () => {
+  const projectId = newProjectId();
+  const { mediaAssetsAdapter } = storageService.getProjectMediaAdapters({ projectId });
+  await mediaAssetsAdapter.set({ key: 'a', value: new Blob(['film']) });
+  const told = vi.fn();
+  onDataLoss(told);
+  vi.spyOn(IDBVersionChangeEvent.prototype, 'dataLoss' as never, 'get').mockReturnValue('total' as never);
+  for (const _opening of [1, 2]) await storageService.deleteForgottenMedia({ projectId });
+  expect([await filesOf(projectId), told.mock.calls.length]).toEqual([['a'], 1]);
 });
 
 test('work on one asset keeps its order, and clearing up waits for all of it', async () => {

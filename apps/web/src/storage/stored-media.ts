@@ -1,6 +1,8 @@
 /** A project's media: the bytes of each asset are one file, its description is one record under the same id. */
+import { MEDIA_TYPES } from '../model/project/media-type.ts';
 import type { MediaAsset } from '../model/project/types.ts';
 import { IndexedDBAdapter } from './indexed-db.ts';
+import { isFiniteNumber, isText, type StoredRecord } from './migrations/record.ts';
 import { OPFSAdapter } from './opfs.ts';
 import { isStorageQuotaExceededError, StorageQuotaExceededError } from './quota.ts';
 import { svgWithType } from './svg.ts';
@@ -18,9 +20,11 @@ export interface AssetAddress {
   id: string;
 }
 
+export const mediaDatabaseOf = (projectId: string) => `video-editor-media-${projectId}`;
+
 export const getProjectMediaAdapters = ({ projectId }: { projectId: string }) => ({
   mediaMetadataAdapter: new IndexedDBAdapter<StoredMediaMetadata>({
-    dbName: `video-editor-media-${projectId}`,
+    dbName: mediaDatabaseOf(projectId),
     storeName: 'media-metadata',
   }),
   mediaAssetsAdapter: new OPFSAdapter(`media-files-${projectId}`),
@@ -70,15 +74,44 @@ export async function loadMediaAsset({ projectId, id }: AssetAddress): Promise<M
 }
 
 export async function loadAllMediaAssets({ projectId }: { projectId: string }): Promise<MediaAsset[]> {
-  const descriptions = await getProjectMediaAdapters({ projectId }).mediaMetadataAdapter.getAll();
-  const assets = await Promise.all(descriptions.map((one) => loadDescribedAsset(projectId, one)));
+  const { values } = await getProjectMediaAdapters({ projectId }).mediaMetadataAdapter.getAllReadable();
+  const assets = await Promise.all(values.map((one) => loadDescribedAsset(projectId, one)));
   return assets.filter((asset) => asset !== null);
+}
+
+const FILE_NAME = /^[^./\\][^/\\]*$/;
+const isAmount = (value: unknown) => isFiniteNumber(value) && value >= 0;
+const isFlag = (value: unknown) => typeof value === 'boolean';
+
+/** What an asset can do without. */
+const DETAILS = Object.entries({
+  thumbnailUrl: isText,
+  duration: isAmount,
+  firstTimestamp: isAmount,
+  width: isAmount,
+  height: isAmount,
+  fps: isAmount,
+  hasAudio: isFlag,
+  ephemeral: isFlag,
+} satisfies Record<Exclude<keyof MediaAsset, 'id' | 'name' | 'type' | 'file' | 'url'>, unknown>);
+
+/** Null for a damaged one; a damaged detail is only left out. */
+function readDescription(stored: StoredRecord): Omit<MediaAsset, 'file' | 'url'> | null {
+  const { id, name } = stored;
+  const type = MEDIA_TYPES.find((one) => one === stored.type);
+  if (!isText(id) || !FILE_NAME.test(id) || !isText(name) || !type) return null;
+  const details = DETAILS.flatMap(([field, isSound]) =>
+    isSound(stored[field]) ? [[field, stored[field]]] : [],
+  );
+  return { id, name, type, ...Object.fromEntries(details) };
 }
 
 async function loadDescribedAsset(
   projectId: string,
-  { size: _, lastModified: __, ...asset }: StoredMediaMetadata,
+  stored: StoredMediaMetadata,
 ): Promise<MediaAsset | null> {
+  const asset = readDescription({ ...stored });
+  if (!asset) return null;
   const file = await getProjectMediaAdapters({ projectId }).mediaAssetsAdapter.get(asset.id);
   if (!file) return null;
   const picture = asset.type === 'image' && !file.type ? await svgWithType(file) : file;

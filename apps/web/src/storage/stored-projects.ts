@@ -20,6 +20,7 @@ import {
   readMigratedProject,
   runStorageMigrations,
 } from './migrations/run.ts';
+import { DamagedProjectError, isViewState, isWholeProject } from './project-check.ts';
 
 type WithTextDates<Dated> = Omit<Dated, 'createdAt' | 'updatedAt'> & {
   /** ISO 8601, UTC. */
@@ -164,15 +165,20 @@ function readProject(record: StoredRecord): Project {
     currentSceneId: textOr(record.currentSceneId, ''),
     settings,
     version,
-    timelineViewState,
+    timelineViewState: isViewState(timelineViewState) ? timelineViewState : undefined,
   };
 }
 
-/** Fails for a project that could not be brought to the current format. */
+/** Fails for a project that is damaged, or not in the current format: saving it would lose what isn't understood. */
 export async function loadProject({ id }: { id: string }): Promise<{ project: Project } | null> {
   await ensureMigrations();
   const record = await readMigratedProject({ id, migrations });
-  return isRecord(record?.metadata) ? { project: readProject(record) } : null;
+  if (!isRecord(record?.metadata)) return null;
+  if (getVersion(record) > CURRENT_PROJECT_VERSION) {
+    throw new Error('더 새로운 버전에서 만든 프로젝트예요. 앱을 업데이트한 뒤에 열어 주세요.');
+  }
+  if (!isWholeProject(record)) throw new DamagedProjectError();
+  return { project: readProject(record) };
 }
 
 const newestFirst = (a: ProjectMetadata, b: ProjectMetadata) => b.updatedAt.getTime() - a.updatedAt.getTime();
@@ -184,8 +190,9 @@ const isListed = (record: StoredRecord) =>
 
 export async function loadAllProjectsMetadata(): Promise<ProjectMetadata[]> {
   await ensureMigrations();
-  const records = await adapter.getAll();
-  return records
+  const { values, unreadableKeys } = await adapter.getAllReadable();
+  return values
+    .concat(unreadableKeys.map((id) => ({ id, metadata: { name: '읽을 수 없는 프로젝트' } })))
     .filter(isListed)
     .map((record) => readMetadata(record, () => readScenes(record.scenes)))
     .sort(newestFirst);
@@ -193,11 +200,24 @@ export async function loadAllProjectsMetadata(): Promise<ProjectMetadata[]> {
 
 export async function loadAllProjects(): Promise<Project[]> {
   await ensureMigrations();
-  const records = await adapter.getAll();
-  return records
-    .filter((record) => isRecord(record.metadata) && !isOld(record))
+  const { values } = await adapter.getAllReadable();
+  return values
+    .filter((record) => isRecord(record.metadata) && getVersion(record) === CURRENT_PROJECT_VERSION)
+    .filter(isWholeProject)
     .map(readProject)
     .sort((a, b) => newestFirst(a.metadata, b.metadata));
+}
+
+/** The media that the clips of a stored project show, whatever state the rest of it is in. */
+export async function listNamedMedia({ id }: { id: string }): Promise<Set<unknown>> {
+  const named = new Set<unknown>();
+  const search = (value: unknown) => {
+    if (!isRecord(value)) return;
+    named.add(value.mediaId);
+    for (const field of Object.values(value)) search(field);
+  };
+  search(await adapter.get(id));
+  return named;
 }
 
 export const deleteProject = ({ id }: { id: string }): Promise<void> => adapter.remove(id);

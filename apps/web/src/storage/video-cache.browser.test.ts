@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, describe, expect, it } from 'vitest';
-import { filmFile, readNumber, soundFile, toneBuffer } from '../../testing/media.ts';
+import { filmFile, readNumber, repack, soundFile, toneBuffer } from '../../testing/media.ts';
 import { VideoCache } from './video-cache.ts';
 
 let film: File;
@@ -23,6 +23,20 @@ const readerOf =
   };
 
 describe('the frame cache', () => {
+  it('reads a small film that names no colours as players do', async () => {
+    const draw = (context: OffscreenCanvasRenderingContext2D) => {
+      context.fillStyle = 'rgb(0 187 0)';
+      context.fillRect(0, 0, 2000, 2000);
+    };
+    const greenOf = async (height: number) => {
+      const file = await repack(await filmFile({ frames: 1, codec: 'vp8', height, draw }), {});
+      const frame = await cache.getFrameAt({ mediaId: 'film', file, time: 0 });
+      return frame?.canvas.getContext('2d')?.getImageData(9, 9, 1, 1).data[1] ?? 0;
+    };
+    // The same numbers in both files: as BT.601 they are a brighter green.
+    expect((await greenOf(718)) - (await greenOf(720))).toBeGreaterThan(20);
+  });
+
   it('shows each frame from its start until the next one begins, forwards, in jumps and past the end', async () => {
     const read = readerOf();
     const frames = [0, 1, 2, 3, 3, 10, 11, 140, 20, 21, 0, 149];

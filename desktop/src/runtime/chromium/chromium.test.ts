@@ -81,7 +81,14 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
   let protocol: CDPSession;
 
   const start = () =>
-    chromiumRuntime({ program, userDataPath, extraFlags: TEST_FLAGS, patienceMs: 2000, exit: exited });
+    chromiumRuntime({
+      program,
+      userDataPath,
+      origin: local,
+      extraFlags: TEST_FLAGS,
+      patienceMs: 2000,
+      exit: exited,
+    });
   async function openWindow() {
     window = await runtime.createWindow({ width: 900, height: 700 }, hooks);
     await attach();

@@ -8,7 +8,7 @@ import { type Browser, startBrowser } from './browser.ts';
 import { fetchWithCookies } from './cookies.ts';
 import { dialogs } from './dialogs.ts';
 import type { Session } from './pipe.ts';
-import { writeFirstPreferences } from './preferences.ts';
+import { writePreferences } from './preferences.ts';
 import { registerScheme } from './scheme.ts';
 import { becomeSingleInstance } from './single-instance.ts';
 import { createTray } from './tray.ts';
@@ -18,6 +18,8 @@ export interface ChromiumOptions {
   /** The Chromium on this machine. */
   program: string;
   userDataPath: string;
+  /** Whose stored data is the user's work. */
+  origin: string;
   extraFlags: string[];
   /** How long a page may compute before it counts as unresponsive. */
   patienceMs: number;
@@ -28,6 +30,7 @@ export interface ChromiumOptions {
 export function chromiumRuntime({
   program,
   userDataPath,
+  origin,
   extraFlags,
   patienceMs,
   exit,
@@ -59,7 +62,7 @@ export function chromiumRuntime({
   /** Started anew when Chromium has ended by itself: its windows are lost, the application lives on. */
   function runningBrowser(): Browser {
     if (browser) return browser;
-    writeFirstPreferences(profile);
+    writePreferences(profile, origin);
     const started = startBrowser({
       program,
       flags,

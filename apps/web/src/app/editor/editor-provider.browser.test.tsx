@@ -2,12 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { Router, useSearchParams } from 'wouter';
 import { memoryLocation } from 'wouter/memory-location';
-import { makeTestEditor } from '../../../testing/editor.ts';
+import { makeGate, makeTestEditor } from '../../../testing/editor.ts';
 import { show } from '../../../testing/view.tsx';
 import { EditorCore } from '../../editor/core.ts';
 import { useEditor } from '../../editor/use-editor.ts';
+import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
+import { changeUnclaimed, claimProject } from '../../storage/project-claim.ts';
 import { EditorProvider } from './editor-provider.tsx';
-import { claimProject } from './project-claim.ts';
 
 let lab: ReturnType<typeof makeTestEditor>;
 beforeEach(() => {
@@ -39,9 +40,9 @@ function open(path: string) {
 const heading = page.getByRole('heading');
 
 test('an address without a stored project gets a new one in its place', async () => {
-  const { history } = open('/editor?import=a.png');
+  const { history } = open('/editor?import=a%2Bb.png');
   await expect.element(heading).toHaveTextContent('Untitled Project');
-  expect(history).toEqual([expect.stringMatching(/^\/editor\?import=a\.png&p=[\w-]{36}$/)]);
+  expect(history).toEqual([expect.stringMatching(/^\/editor\?import=a%2Bb\.png&p=[\w-]{36}$/)]);
   expect(lab.stored.projects.size).toBe(1);
 });
 
@@ -69,6 +70,36 @@ test('a project that another window has open is opened once it is closed there',
   expect(project.getActiveOrNull()).toBeNull();
   otherWindow.release();
   await expect.element(heading).toHaveTextContent('Mine');
+});
+
+test('the ripple switch reaches the edits', async () => {
+  open('/editor');
+  await expect.element(heading).toBeVisible();
+  for (const isOn of [true, false]) {
+    useTimelineStore.setState({ rippleEditingEnabled: isOn });
+    await expect.poll(() => lab.editor.command.isRippleEnabled).toBe(isOn);
+  }
+});
+
+test('a project that another window has open is neither renamed nor deleted', async () => {
+  const { project } = lab.editor;
+  vi.spyOn(lab.stored.storage, 'changeUnclaimed').mockImplementation(changeUnclaimed);
+  const id = await project.createNewProject({ name: 'Mine' });
+  project.closeProject();
+  const otherWindow = makeGate();
+  void navigator.locks.request(`project:${id}`, () => otherWindow.opened);
+  await project.renameProject({ id, name: 'Theirs' });
+  await project.deleteProjects({ ids: [id] });
+  expect(lab.stored.projects.get(id)?.metadata.name).toBe('Mine');
+  expect(lab.notices.map(({ error }) => String(error))).toEqual(
+    Array(2).fill(expect.stringContaining('다른 창')),
+  );
+
+  otherWindow.open();
+  open(`/editor?p=${id}`);
+  await expect.element(heading).toBeVisible();
+  await project.renameProject({ id, name: 'Still mine' });
+  await expect.element(heading).toHaveTextContent('Still mine');
 });
 
 test('closing the window asks first, also while the change is still being typed', async () => {

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
-import { useLocation, useSearch } from 'wouter';
+import { useLocation, useRouter } from 'wouter';
 import { useKeybindingsStore } from '../../actions/keybindings-store.ts';
 import type { EditorCore } from '../../editor/core.ts';
 import { ProjectNotFoundError } from '../../editor/managers/project-manager.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { useCommittedRef } from '../../lib/use-committed-ref.ts';
 import { gpuRenderer } from '../../render/gpu-renderer.ts';
-import { claimProject } from './project-claim.ts';
+import { claimProject } from '../../storage/project-claim.ts';
 
 /** A window that is just being left or loaded anew needs a moment to let go. */
 const CLAIM_PATIENCE_MS = 1000;
@@ -34,7 +34,9 @@ interface Opening {
 export function useOpenProject(id: string): Opening {
   const editor = useEditor();
   const [, navigate] = useLocation();
-  const search = useCommittedRef(useSearch());
+  const router = useRouter();
+  // Not `useSearch`: it decodes the query, and parsing that again would turn an escaped "+" into a space.
+  const search = useCommittedRef(router.searchHook(router));
   const [opening, setOpening] = useState<Opening>({ isLoading: true, error: null });
 
   useEffect(() => {

@@ -6,8 +6,8 @@ import { AddMediaAssetCommand } from '../../editor/commands/media-assets.ts';
 import type { EditorCore } from '../../editor/core.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { isTyping } from '../../lib/dom.ts';
-import { type MediaUploadResult, showMediaUploadToast } from '../../media/media-upload-toast.ts';
-import { type NewMediaAsset, processMediaAssets } from '../../media/process-media-assets.ts';
+import { importMediaFiles } from '../../media/import-media-files.ts';
+import type { NewMediaAsset } from '../../media/process-media-assets.ts';
 import { buildElementFromAsset } from '../../model/elements/builders.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 
@@ -30,19 +30,15 @@ export function usePasteMedia(): void {
   }, [editor]);
 }
 
-async function pasteFiles(editor: EditorCore, files: readonly File[]): Promise<void> {
-  const projectId = editor.project.getActive().metadata.id;
-  const run = async (): Promise<MediaUploadResult> => {
-    const assets = await processMediaAssets({ files });
-    if (editor.project.getActiveOrNull()?.metadata.id !== projectId) {
-      throw new Error('The project was closed before the pasted files had been read.');
-    }
-    const startTime = editor.playback.getCurrentTime();
-    for (const asset of assets) placeAsset(editor, { projectId, asset, startTime });
-    return { uploadedCount: assets.length, assetNames: assets.map(({ name }) => name) };
-  };
-  await showMediaUploadToast({ filesCount: files.length, promise: run }).catch((error: unknown) => {
-    console.error('The pasted files could not be imported', error); // the notice has told the user
+function pasteFiles(editor: EditorCore, files: readonly File[]): Promise<void> {
+  let startTime: MediaTime | undefined;
+  return importMediaFiles({
+    editor,
+    files,
+    place: (input) => {
+      startTime ??= editor.playback.getCurrentTime();
+      return placeAsset(editor, { ...input, startTime });
+    },
   });
 }
 
@@ -50,7 +46,7 @@ async function pasteFiles(editor: EditorCore, files: readonly File[]): Promise<v
 function placeAsset(
   editor: EditorCore,
   input: { projectId: string; asset: NewMediaAsset; startTime: MediaTime },
-): void {
+): Promise<boolean> {
   const { asset, startTime } = input;
   const add = new AddMediaAssetCommand(input);
   const insert = new InsertElementCommand({
@@ -58,4 +54,5 @@ function placeAsset(
     placement: { mode: 'auto', trackType: asset.type === 'audio' ? 'audio' : 'video' },
   });
   editor.command.execute({ command: new BatchCommand([add, insert]) });
+  return add.whenStored();
 }

@@ -37,18 +37,19 @@ interface AddMediaAssetInput {
 /** Adds an imported file under an id known beforehand, so that the same step can place it. */
 export class AddMediaAssetCommand extends Command<AddMediaAssetInput> {
   readonly #asset: MediaAsset = { id: generateUUID(), ...this.input.asset };
+  #stored = Promise.resolve(false);
 
   getAssetId(): string {
     return this.#asset.id;
   }
 
+  /** Says, once that is known, whether the file could be stored. */
+  whenStored(): Promise<boolean> {
+    return this.#stored;
+  }
+
   execute(editor: Editor): CommandResult {
-    const { projectId } = this.input;
-    const fps = editor.project.getActiveOrNull()?.settings.fps;
-    const raised = editor.project.ratchetFpsForImportedMedia({ importedAssets: [this.#asset] });
-    editor.media.store({ projectId, asset: this.#asset }).then((isStored) => {
-      if (!isStored && fps && raised) lowerFps(editor, { projectId, from: raised, to: fps });
-    });
+    this.#add(editor, { wasForgotten: false });
     return {};
   }
 
@@ -56,9 +57,18 @@ export class AddMediaAssetCommand extends Command<AddMediaAssetInput> {
     media.forget({ projectId: this.input.projectId, asset: this.#asset });
   }
 
-  override redo({ media }: Editor): void {
-    const index = media.getAssets().length;
-    media.recall({ projectId: this.input.projectId, asset: this.#asset, index });
+  override redo(editor: Editor): void {
+    this.#add(editor, { wasForgotten: true });
+  }
+
+  #add(editor: Editor, { wasForgotten }: { wasForgotten: boolean }): void {
+    const { projectId } = this.input;
+    const fps = editor.project.getActiveOrNull()?.settings.fps;
+    const raised = editor.project.ratchetFpsForImportedMedia({ importedAssets: [this.#asset] });
+    this.#stored = editor.media.store({ projectId, asset: this.#asset, wasForgotten });
+    void this.#stored.then((isStored) => {
+      if (!isStored && fps && raised) lowerFps(editor, { projectId, from: raised, to: fps });
+    });
   }
 }
 

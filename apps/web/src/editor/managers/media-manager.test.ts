@@ -64,6 +64,13 @@ describe('adding media', () => {
     expect(scenes.getActiveScene().tracks.main.elements).toEqual([]);
     expect(notices).toHaveLength(toasts);
     expect(project.getActive().settings.fps.numerator).toBe(30);
+
+    vi.spyOn(stored.storage, 'recallMediaAsset').mockRejectedValue(error);
+    while (command.canUndo()) command.undo();
+    command.redo();
+    await vi.waitFor(() => expect(media.getAssets()).toEqual([]));
+    expect(scenes.getActiveScene().tracks.main.elements).toEqual([]);
+    expect(notices).toHaveLength(2 * toasts);
   });
 });
 

@@ -79,13 +79,15 @@ export class MediaManager extends Observable {
 
   /**
    * Lists an asset of the open project at once, then stores it. One that can't be stored leaves again, with the
-   * clips that were placed on it meanwhile. Never fails, but says whether it is stored.
+   * clips that were placed on it meanwhile. Never fails, but says whether it is stored. `wasForgotten` spares
+   * writing the bytes again that are still there.
    */
-  async store({ projectId, asset }: OwnedAsset): Promise<boolean> {
+  async store({ projectId, asset, wasForgotten }: OwnedAsset & { wasForgotten?: boolean }): Promise<boolean> {
+    this.#removedUrls = this.#removedUrls.filter((url) => url !== asset.url);
     if (this.#isOpen(projectId)) this.setAssets({ assets: [...this.#assets, asset] });
     const { storage, showError } = this.#services;
     try {
-      await storage.saveMediaAsset({ projectId, mediaAsset: asset });
+      await storage[wasForgotten ? 'recallMediaAsset' : 'saveMediaAsset']({ projectId, mediaAsset: asset });
       this.#takeStoredCopy({ projectId, id: asset.id });
       return true;
     } catch (error) {

@@ -208,7 +208,11 @@ export class ProjectManager extends Observable {
 
   async updateSettings(input: { settings: Partial<ProjectSettings>; pushHistory?: boolean }): Promise<void> {
     if (!this.#active) return;
-    const command = new UpdateProjectSettingsCommand(input.settings);
+    const { settings } = input;
+    const command = new UpdateProjectSettingsCommand({
+      ...settings,
+      ...(settings.canvasSize && { isCanvasSizeChosen: true }),
+    });
     if (input.pushHistory ?? true) this.#editor.command.execute({ command });
     else command.execute(this.#editor);
   }
@@ -273,16 +277,17 @@ export class ProjectManager extends Observable {
 
   async renameProject({ id, name }: { id: string; name: string }): Promise<void> {
     const { storage, showError } = this.#services;
+    const rename = async () => {
+      const stored = await storage.loadProject({ id });
+      if (!stored) return showError({ title: '프로젝트를 찾을 수 없어요' });
+      const changes = { name, updatedAt: new Date() };
+      const project = withMetadata(stored.project, changes);
+      await storage.saveProject({ project });
+      if (this.#active?.metadata.id === id) this.#active = withMetadata(this.#active, changes);
+      this.updateMetadata(project);
+    };
     try {
-      await this.#inOrder(async () => {
-        const stored = await storage.loadProject({ id });
-        if (!stored) return showError({ title: '프로젝트를 찾을 수 없어요' });
-        const changes = { name, updatedAt: new Date() };
-        const project = withMetadata(stored.project, changes);
-        await storage.saveProject({ project });
-        if (this.#active?.metadata.id === id) this.#active = withMetadata(this.#active, changes);
-        this.updateMetadata(project);
-      });
+      await this.#inOrder(() => storage.changeUnclaimed(id, rename));
     } catch (error) {
       showError({ title: '프로젝트 이름을 바꾸지 못했어요', error });
     }
@@ -294,7 +299,7 @@ export class ProjectManager extends Observable {
     const results = await Promise.allSettled(
       distinct(ids).map(async (id) => {
         await this.#inOrder(async () => {
-          await storage.deleteProject({ id });
+          await storage.changeUnclaimed(id, () => storage.deleteProject({ id }));
           this.#savedProjects = this.#savedProjects.filter((one) => one.id !== id);
           if (this.#active?.metadata.id === id) this.closeProject();
           this.notify();

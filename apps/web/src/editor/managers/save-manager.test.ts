@@ -32,6 +32,17 @@ it('writes once, a moment after the last change', async () => {
   expect(editor.save.getIsDirty()).toBe(false);
 });
 
+it('stores an edit within two seconds, though the view keeps changing and no picture comes', async () => {
+  const { editor, stored, services } = await openProject();
+  vi.spyOn(services, 'renderThumbnail').mockReturnValue(new Promise(() => {}));
+  await editor.scenes.toggleBookmark({ time: 0 });
+  for (let scrollLeft = 0; scrollLeft < 20; scrollLeft++) {
+    editor.project.setTimelineViewState({ viewState: { zoomLevel: 1, scrollLeft, playheadTime: 0 } });
+    await vi.advanceTimersByTimeAsync(100);
+  }
+  expect([...stored.projects.values()][0]?.scenes[0]?.bookmarks).toHaveLength(1);
+});
+
 it('leaves alone what a gesture only shows', async () => {
   const { editor, writes } = await openProject();
   const element = buildTextElement({ raw: {}, startTime: 0 });

@@ -1,6 +1,8 @@
 import type { Editor } from '../editor.ts';
 import type { EditorServices } from '../services.ts';
 
+/** Changes that keep coming put a save off this long at most: with the writing, each is stored within two seconds. */
+const LONGEST_DELAY_MS = 1500;
 const LONGEST_RETRY_MS = 30_000;
 
 type SavedEditor = Pick<Editor, 'scenes' | 'project'>;
@@ -8,9 +10,9 @@ type SavedEditor = Pick<Editor, 'scenes' | 'project'>;
 /**
  * Stores the open project a moment after its last change.
  *
- *     clean --change--> pending --quiet for 800 ms--> saving --> clean
- *                          ^                            |
- *                          '---- changed, or failed ----'
+ *     clean --change--> pending --quiet for 800 ms, or pending for 1.5 s--> saving --> clean
+ *                          ^                                                  |
+ *                          '--------------- changed, or failed ---------------'
  */
 export class SaveManager {
   readonly #editor: SavedEditor;
@@ -20,6 +22,8 @@ export class SaveManager {
   #timer: ReturnType<typeof setTimeout> | null = null;
   #saving: Promise<void> | null = null;
   #isPending = false;
+  /** When the oldest of the pending changes must be on its way. */
+  #dueAt = 0;
   #isPaused = false;
   /** Failed saves in a row. */
   #failures = 0;
@@ -59,6 +63,7 @@ export class SaveManager {
   /** `force` counts a change even while paused; it is stored after that. */
   markDirty({ force = false }: { force?: boolean } = {}): void {
     if ((this.#isPaused && !force) || !this.#editor.project.getActiveOrNull()) return;
+    if (!this.#isPending) this.#dueAt = performance.now() + LONGEST_DELAY_MS;
     this.#isPending = true;
     this.#queue();
   }
@@ -94,13 +99,19 @@ export class SaveManager {
     // After a failure the next attempt has its own time; more changes must not put it off.
     if (this.#saving || (this.#failures && this.#timer)) return;
     this.#stopTimer();
-    const delay = Math.min(this.#debounceMs * 2 ** this.#failures, LONGEST_RETRY_MS);
+    const longest = this.#failures ? LONGEST_RETRY_MS : this.#dueAt - performance.now();
+    const delay = this.#isBusy()
+      ? this.#debounceMs
+      : Math.min(this.#debounceMs * 2 ** this.#failures, longest);
     this.#timer = setTimeout(() => {
       this.#timer = null;
-      const isBusy = this.#isPaused || this.#editor.project.getMigrationState().isMigrating;
-      if (isBusy) this.#queue();
+      if (this.#isBusy()) this.#queue();
       else this.#save();
     }, delay);
+  }
+
+  #isBusy(): boolean {
+    return this.#isPaused || this.#editor.project.getMigrationState().isMigrating;
   }
 
   #save(): Promise<void> {

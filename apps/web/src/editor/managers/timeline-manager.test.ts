@@ -146,6 +146,16 @@ describe('inserting', () => {
     expect(project.getActive().settings).toMatchObject(adopted);
   });
 
+  it('takes the size of each first film, however many were taken back before', async () => {
+    const { editor } = await editorWith();
+    for (const width of [1280, 640, 320]) {
+      editor.media.setAssets({ assets: [asset({ width, height: 720 })] });
+      editor.timeline.insertElement({ element: film(), placement: auto });
+      expect(editor.project.getActive().settings.canvasSize.width).toBe(width);
+      editor.command.undo();
+    }
+  });
+
   it('keeps a canvas size that was chosen before the first film', async () => {
     const { editor } = await editorWith();
     const { timeline, media, project } = editor;

@@ -1,6 +1,5 @@
 /** Choosing the size of the film: one of the presets, or one's own. */
 import { greatestCommonDivisor } from '../../lib/numbers.ts';
-import { DEFAULT_CANVAS_SIZE } from './project.ts';
 import type { CanvasSize, ProjectSettings } from './types.ts';
 
 /** "16:9" */
@@ -12,14 +11,8 @@ export function dimensionToAspectRatio({ width, height }: CanvasSize): string {
 export const isSameSize = (a: CanvasSize | null, b: CanvasSize | null): boolean =>
   a?.width === b?.width && a?.height === b?.height;
 
-/** Whether someone set the size: it is neither that of a new project nor that of its first film or picture. */
-export const hasChosenCanvasSize = ({
-  canvasSize,
-  canvasSizeMode,
-  originalCanvasSize,
-}: ProjectSettings): boolean =>
-  canvasSizeMode === 'custom' ||
-  !(isSameSize(canvasSize, DEFAULT_CANVAS_SIZE) || isSameSize(canvasSize, originalCanvasSize));
+export const hasChosenCanvasSize = ({ canvasSizeMode, isCanvasSizeChosen }: ProjectSettings): boolean =>
+  canvasSizeMode === 'custom' || isCanvasSizeChosen === true;
 
 /** What a choice changes in the settings; null when it is in force already. */
 export type SettingsChange = Partial<ProjectSettings> | null;

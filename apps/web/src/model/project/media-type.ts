@@ -1,6 +1,6 @@
 import type { MediaAsset, MediaType } from './types.ts';
 
-const MEDIA_TYPES: readonly MediaType[] = ['image', 'video', 'audio'];
+export const MEDIA_TYPES: readonly MediaType[] = ['image', 'video', 'audio'];
 
 /** Some systems know no type for names in capitals, as telephones and cameras give them: IMG_0042.MOV. */
 const FILM_NAME = /\.(mov|mkv)$/i;

@@ -78,6 +78,8 @@ export interface ProjectSettings {
   readonly fps: FrameRate;
   readonly canvasSize: CanvasSize;
   readonly canvasSizeMode: 'preset' | 'custom';
+  /** A person set the size, so the first film or picture leaves it alone. */
+  readonly isCanvasSizeChosen?: boolean;
   readonly lastCustomCanvasSize: CanvasSize | null;
   readonly originalCanvasSize: CanvasSize | null;
   readonly background: ProjectBackground;

@@ -52,11 +52,7 @@ function carryOut(tracks: SceneTracks, { moves }: GroupMovePlan): SceneTracks {
 }
 
 /** Drags a clip, the others following, to a start on a row that the pointer is over. */
-function drag(
-  tracks: SceneTracks,
-  ids: readonly string[],
-  to: { start: number; row: number; isRippling?: boolean },
-) {
+function drag(tracks: SceneTracks, ids: readonly string[], to: { start: number; row: number }) {
   const [anchor = ''] = ids;
   const selectedElements = ids.map((id) => findRef(tracks, id));
   const group = buildMoveGroup({ anchorRef: findRef(tracks, anchor), selectedElements, tracks });
@@ -73,7 +69,6 @@ function drag(
     tracks,
     anchorStartTime: to.start * SECOND,
     dropTarget,
-    isRippling: to.isRippling,
     newTrackIds: ['n1', 'n2'],
   });
 }
@@ -86,18 +81,6 @@ describe('moving clips', () => {
     expect(read(carryOut(tracks, plan as GroupMovePlan))).toEqual(['main:A 0–5', 'main:C 5–6', 'main:B 6–9']);
     expect(plan?.targetSelection).toEqual([{ trackId: 'main', elementId: 'C' }]);
     expect(shownTarget).toBeNull();
-  });
-
-  test.each([
-    ['B', 0, ['main:B 0–5', 'main:A 5–6', 'main:C 6–8', 'main:D 8–9']],
-    ['A', 6, ['main:B 0–5', 'main:A 5–6', 'main:C 6–8', 'main:D 8–9']],
-    ['D', 1, ['main:A 0–1', 'main:D 1–2', 'main:B 2–7', 'main:C 7–9']],
-  ])('with ripple editing, %s put between others leaves no gap where it was', (id, start, expected) => {
-    const photos = scene(
-      row('main', picture('A', 0, 1), picture('B', 1, 6), picture('C', 6, 8), picture('D', 8, 9)),
-    );
-    const { plan } = drag(photos, [id], { start, row: 0, isRippling: true });
-    expect(read(carryOut(photos, plan as GroupMovePlan))).toEqual(expected);
   });
 
   test('on another row it finds the nearest free place', () => {
@@ -155,7 +138,7 @@ describe('moving clips', () => {
     let current = scene(busyRow('main', 0), { overlay: [busyRow('top', 1), busyRow('low', 2)] });
     for (let step = 0; step < 500; step++) {
       const ids = Array.from({ length: 1 + random(3) }, () => `${random(3)}${random(5)}`);
-      const to = { start: random(25) - 3, row: random(3), isRippling: random(2) === 0 };
+      const to = { start: random(25) - 3, row: random(3) };
       const { plan } = drag(current, ids, to);
       if (!plan || plan.createTracks.length > 0) continue;
       current = carryOut(current, plan);

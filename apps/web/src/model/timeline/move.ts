@@ -8,14 +8,7 @@ import { getTrackTypeForElementType } from '../project/tracks.ts';
 import type { SceneTracks, TimelineTrack, TrackType } from '../project/types.ts';
 import type { MediaTime } from '../time/types.ts';
 import type { DropTarget } from './drop-target.ts';
-import {
-  candidateStarts,
-  findGaps,
-  fitsGap,
-  nearestTo,
-  planRippleInsert,
-  type RippleInsert,
-} from './room.ts';
+import { candidateStarts, findGaps, fitsGap, nearestTo, planRippleInsert } from './room.ts';
 import { getTrackPlacementById, type TrackPlacement } from './rows.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
 
@@ -110,8 +103,6 @@ interface MoveQuery {
   readonly group: MoveGroup;
   readonly tracks: SceneTracks;
   readonly anchorStartTime: MediaTime;
-  /** Ripple editing: a clip that is put between others leaves no gap where it was. */
-  readonly isRippling?: boolean;
 }
 
 /** The anchor stands first among the members of its row. */
@@ -204,30 +195,10 @@ const areFree = (places: readonly Place[], anchorStart: MediaTime): boolean =>
     fitsGap(gaps, { startTime: anchorStart + timeOffset, duration }),
   );
 
-/** Moves a clip past others, which fill its old place; all beyond the two places stay. Null when it passes none. */
-function changePlaces(
-  { startTime, duration }: TrackElement,
-  target: MediaTime,
-  neighbors: readonly TrackElement[],
-): RippleInsert | null {
-  const isEarlier = target < startTime;
-  const [from, to] = isEarlier ? [target, startTime] : [startTime, target];
-  const passed = neighbors.filter((one) => from <= one.startTime && one.startTime < to);
-  const shift = isEarlier ? duration : -duration;
-  return passed.length === 0
-    ? null
-    : {
-        start: isEarlier ? target : target - duration,
-        shifts: passed.map((one) => ({ id: one.id, newStartTime: one.startTime + shift })),
-      };
-}
-
 /** Opens a gap on the main track by pushing its later clips on. */
-function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTime, isRippling = false) {
+function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTime) {
   const { timeOffset, duration } = member;
-  const room = planRippleInsert({ wanted: wanted + timeOffset, duration, neighbors });
-  const old = isRippling && track.elements.find(({ id }) => id === member.elementId);
-  const { start, shifts } = (old && changePlaces(old, room.start, neighbors)) || room;
+  const { start, shifts } = planRippleInsert({ wanted: wanted + timeOffset, duration, neighbors });
   const shifted = new Map(shifts.map(({ id, newStartTime }) => [id, newStartTime]));
   const settled = neighbors.map((one) => ({ ...one, startTime: shifted.get(one.id) ?? one.startTime }));
   const pushedAside = shifts.map(
@@ -255,7 +226,7 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
 
   const onMain = places.find(({ track }) => track === query.tracks.main);
   if (onMain) {
-    const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted, query.isRippling);
+    const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted);
     const others = places.filter((place) => place !== onMain);
     if (isFree && anchorStart >= earliest && areFree(others, anchorStart))
       return plan(anchorStart, pushedAside);

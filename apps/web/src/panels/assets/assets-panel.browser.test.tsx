@@ -1,11 +1,12 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { asset } from '../../../testing/editor.ts';
 import { clip, sceneTracks } from '../../../testing/scenes.ts';
 import { show } from '../../../testing/view.tsx';
-import { bindAction, unbindAction } from '../../actions/bus.ts';
+import { bindAction, invokeAction, unbindAction } from '../../actions/bus.ts';
+import { listenForShortcuts } from '../../actions/key-listener.ts';
 import { EditorCore } from '../../editor/core.ts';
-import { cancelInteraction } from '../../lib/cancel-registry.ts';
+import { cancelInteraction, registerCanceller } from '../../lib/cancel-registry.ts';
 import type { MediaAsset } from '../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
 import { TooltipProvider } from '../../ui/tooltip.tsx';
@@ -66,14 +67,25 @@ test('Escape takes the selected assets out of the project, after any gesture', a
     if (args) editor.media.removeMediaAssets({ projectId: args.projectId, ids: args.assetIds });
   };
   bindAction('remove-media-assets', remove);
-  expect(cancelInteraction()).toBe(false);
+  bindAction('cancel-interaction', cancelInteraction);
+  const stop = listenForShortcuts({ canPaste: () => false });
   await item('film').click();
   await userEvent.click(item('sound'), { modifiers: ['Control'] });
-  expect(cancelInteraction()).toBe(true);
+  const gesture = vi.fn();
+  registerCanceller({ fn: gesture });
+  await userEvent.keyboard('{Escape}');
+  expect(gesture).toHaveBeenCalledOnce();
+  // Neither the key that is still held, nor another one that cancels.
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', code: 'Escape', repeat: true }));
+  invokeAction('cancel-interaction');
+  expect(names()).toHaveLength(3);
+  await userEvent.keyboard('{Escape}');
   expect(names()).toEqual(['picture']);
   editor.command.undo();
   expect(names()).toEqual(['film', 'picture', 'sound']);
   unbindAction('remove-media-assets', remove);
+  unbindAction('cancel-interaction', cancelInteraction);
+  stop();
 });
 
 test('a range reaches only over what is listed; an asset to be found is always listed', async () => {

@@ -50,6 +50,20 @@ test('the film goes to each chosen place, and the dialog closes when all have it
   });
 });
 
+test('the export gets the chosen frame rate, and the size that the dialog shows', async () => {
+  const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
+  await lab.editor.project.updateSettings({ settings: { canvasSize: { width: 12_000, height: 9000 } } });
+  await dialog.getByRole('combobox', { name: '프레임 속도' }).click();
+  await page.getByRole('option', { name: '24fps' }).click();
+  const resolution = dialog.getByRole('combobox', { name: '해상도' });
+  await expect.element(resolution).not.toHaveTextContent('12000×9000');
+  const shown = resolution.element().textContent;
+  await start.click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  const { width, height, fps } = exportProject.mock.calls[0]?.[0].options ?? {};
+  expect([shown, fps]).toEqual([`원본 · ${width}×${height}`, { numerator: 24, denominator: 1 }]);
+});
+
 test('a film that did not reach the media keeps the dialog open and says so', async () => {
   vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
   lab.stored.isFull = true;
@@ -115,7 +129,7 @@ test('closing cancels an export, which then disturbs no later one', async () => 
   await expect.element(dialog).not.toBeInTheDocument();
   await page.getByRole('button', { name: '내보내기' }).click();
   await start.click();
-  expect(cancelled.map((isCancelled) => isCancelled())).toEqual([true, false]);
+  await expect.poll(() => cancelled.map((isCancelled) => isCancelled())).toEqual([true, false]);
   gate.open();
   await expect.element(dialog.getByRole('alert')).toHaveTextContent('not cancelled');
 });

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { useEditor } from '../../editor/use-editor.ts';
+import { DEFAULT_CANVAS_SIZE } from '../../model/project/project.ts';
 import { mediaTimeToSeconds } from '../../model/time/media-time.ts';
 import { Button } from '../../ui/button.tsx';
 import {
@@ -17,6 +18,7 @@ import { formatBytes, formatDuration, formatMbps } from './format.ts';
 import { runExport } from './run-export.ts';
 import { estimateBytes, makeExportSettings, resolveOutput } from './settings.ts';
 import { SettingsForm } from './settings-form.tsx';
+import { useOutputSizes } from './use-output-sizes.ts';
 
 interface ExportDialogProps {
   open: boolean;
@@ -48,6 +50,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
   const [settings, setSettings] = useState(() => makeExportSettings(project?.metadata.name ?? ''));
   const [covers] = useState(() => new CoverController(editor));
   const [isUnderWay, setUnderWay] = useState(false);
+  const sizeAt = useOutputSizes(project?.settings.canvasSize ?? DEFAULT_CANVAS_SIZE, settings.format);
   const isShown = useRef(true);
 
   useEffect(() => void covers.drawPlayhead(), [covers]);
@@ -61,7 +64,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
   }, [editor]);
 
   if (!project) return null;
-  const output = resolveOutput(settings, project.settings.canvasSize);
+  const output = resolveOutput(settings, sizeAt(settings.resolution));
   const bytes = estimateBytes({
     durationSeconds: duration,
     videoBps: output.videoBitrate,
@@ -70,7 +73,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
   const start = async () => {
     const cover = covers.getCover().picture;
     setUnderWay(true); // also while the finished film is sent on its way
-    const outcome = await runExport({ editor, project, settings, cover });
+    const outcome = await runExport({ editor, project, settings, output, cover });
     setUnderWay(false);
     // The dialog may be closed by now, and another one may be open.
     if (!isShown.current || outcome === 'failed' || outcome === 'refused') return;
@@ -97,6 +100,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
             <SettingsForm
               settings={settings}
               project={project}
+              sizeAt={sizeAt}
               isDisabled={isExporting}
               onChange={(changes) => setSettings({ ...settings, ...changes })}
             />

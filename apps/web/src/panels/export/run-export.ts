@@ -6,7 +6,7 @@ import { holdPage } from '../../lib/hold-page.ts';
 import { processMediaAssets } from '../../media/process-media-assets.ts';
 import { saveToTavoLibrary } from '../../media/tavo-bridge.ts';
 import type { Project } from '../../model/project/types.ts';
-import { type ExportSettings, resolveOutput, sanitizeExportName } from './settings.ts';
+import { type ExportOutput, type ExportSettings, sanitizeExportName } from './settings.ts';
 
 const MIME_TYPES: Readonly<Record<ExportFormat, string>> = { mp4: 'video/mp4', webm: 'video/webm' };
 
@@ -82,6 +82,7 @@ interface ExportInput {
   readonly editor: Pick<Editor, 'project' | 'media' | 'playback'>;
   readonly project: Project;
   readonly settings: ExportSettings;
+  readonly output: ExportOutput;
   readonly cover: string | null;
 }
 
@@ -91,7 +92,7 @@ type Outcome = 'delivered' | 'incomplete' | 'failed' | 'cancelled' | 'refused';
 export const runExport = (input: ExportInput): Promise<Outcome> => holdPage(() => exportAndDeliver(input));
 
 async function exportAndDeliver(input: ExportInput): Promise<Outcome> {
-  const { editor, project, settings, cover } = input;
+  const { editor, project, settings, output, cover } = input;
   const chosen = DESTINATIONS.filter(({ setting }) => settings[setting]);
   if (chosen.length === 0) {
     toast.info('어디로 보낼지 하나는 골라 주세요');
@@ -101,7 +102,7 @@ async function exportAndDeliver(input: ExportInput): Promise<Outcome> {
   const { format, quality, frameRate, includeAudio, audioBitrate } = settings;
   const result = await editor.project.export({
     options: {
-      ...resolveOutput(settings, project.settings.canvasSize),
+      ...output,
       format,
       quality: quality === 'custom' ? 'high' : quality,
       fps: frameRate === 'project' ? project.settings.fps : { numerator: Number(frameRate), denominator: 1 },

@@ -1,5 +1,5 @@
 import { type ReactNode, useId } from 'react';
-import type { Project } from '../../model/project/types.ts';
+import type { CanvasSize, Project } from '../../model/project/types.ts';
 import { frameRateToFloat } from '../../model/time/frame-rate.ts';
 import { Checkbox } from '../../ui/checkbox.tsx';
 import { FieldLabelId } from '../../ui/field-name.ts';
@@ -20,7 +20,7 @@ import {
   QUALITY_LABELS,
   RESOLUTION_LABELS,
   RESOLUTION_OPTIONS,
-  resolveOutputSize,
+  type Resolution,
 } from './settings.ts';
 
 function Row({ label, children }: { label: string; children: ReactNode }) {
@@ -79,15 +79,16 @@ const DESTINATIONS = [
 interface SettingsFormProps {
   settings: ExportSettings;
   project: Project;
+  sizeAt: (resolution: Resolution) => CanvasSize;
   isDisabled: boolean;
   onChange: (changes: Partial<ExportSettings>) => void;
 }
 
-export function SettingsForm({ settings, project, isDisabled, onChange }: SettingsFormProps) {
-  const { canvasSize: canvas, fps } = project.settings;
-  const size = resolveOutputSize({ canvas, resolution: settings.resolution });
+export function SettingsForm({ settings, project, sizeAt, isDisabled, onChange }: SettingsFormProps) {
+  const { fps } = project.settings;
+  const size = sizeAt(settings.resolution);
   const resolutions = RESOLUTION_OPTIONS.map((resolution) => {
-    const { width, height } = resolveOutputSize({ canvas, resolution });
+    const { width, height } = sizeAt(resolution);
     return { value: resolution, label: `${RESOLUTION_LABELS[resolution]} · ${width}×${height}` };
   });
   const qualities = EXPORT_QUALITY_VALUES.map((quality) => {

@@ -107,9 +107,7 @@ export interface ExportOutput extends CanvasSize {
   readonly videoBitrate: number;
 }
 
-export function resolveOutput(settings: ExportSettings, canvas: CanvasSize): ExportOutput {
-  const { quality, customMbps, resolution } = settings;
-  const size = resolveOutputSize({ canvas, resolution });
+export function resolveOutput({ quality, customMbps }: ExportSettings, size: CanvasSize): ExportOutput {
   const videoBitrate =
     quality === 'custom'
       ? Math.round(1_000_000 * clampCustomMbps({ mbps: Number.parseFloat(customMbps) }))

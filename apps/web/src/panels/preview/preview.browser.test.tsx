@@ -1,5 +1,6 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { key } from '../../../testing/keyframes.ts';
 import { filmFile, readNumber } from '../../../testing/media.ts';
 import { Mouse, nextFrame, type Place } from '../../../testing/mouse.ts';
 import { clip, imageFile, mediaAsset, sceneTracks } from '../../../testing/scenes.ts';
@@ -167,6 +168,18 @@ test.each([
   expect(place('A')).toEqual([37, 21]);
   editor.command.undo();
   expect(editor.command.canUndo()).toBe(false);
+});
+
+test('a dragged corner takes the place of the keys of the size, and of no others', async () => {
+  const keys = (value: number) => ({ keys: [key(0, value)] });
+  const size = keys(400 / 1920);
+  const animations = { 'transform.scaleX': size, 'transform.scaleY': size, opacity: keys(1) };
+  const { editor, at, select } = await openPreview({ ...photo('A', 0, 0), animations });
+  select('A');
+  await mouse.drag(at(200, 100), { x: 80, y: 40 });
+  await mouse.release();
+  const [scaled] = editor.scenes.getActiveScene().tracks.overlay[0]?.elements ?? [];
+  expect(scaled?.animations).toEqual({ opacity: animations.opacity });
 });
 
 test('a picture scaled to nothing can be pulled open again', async () => {

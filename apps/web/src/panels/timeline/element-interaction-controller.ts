@@ -172,7 +172,6 @@ export class ElementInteractionController extends ClipGesture<TimelineInputs, St
       tracks,
       anchorStartTime: anchorStart,
       newTrackIds,
-      isRippling: editor.command.isRippleEnabled,
       dropTarget: computeDropTarget({
         tracks,
         getExtraHeight,

@@ -1,4 +1,5 @@
 import { deleteDatabase, IndexedDBAdapter } from '../indexed-db.ts';
+import { DamagedProjectError } from '../project-check.ts';
 import { inTurn } from '../turns.ts';
 import type { StorageMigration } from './migration.ts';
 import { getProjectId, getVersion, isRecord, isText, type StoredRecord } from './record.ts';
@@ -44,7 +45,7 @@ export async function runStorageMigrations(run: MigrationRun): Promise<{ migrate
       await deleteOldDatabase();
       const toVersion = Math.max(...migrations.map(({ to }) => to));
       let migratedCount = 0;
-      for (const project of await projects.getAll()) {
+      for (const project of (await projects.getAllReadable()).values) {
         const fromVersion = getVersion(project);
         if (!getProjectId({ project }) || fromVersion >= toVersion) continue;
         startedAt ??= performance.now();
@@ -66,7 +67,9 @@ export async function readMigratedProject(input: {
 }): Promise<StoredRecord | null> {
   const { id, migrations } = input;
   const newest = Math.max(...migrations.map(({ to }) => to));
-  const stored = await projects.get(id);
+  const stored = await projects.get(id).catch((cause: unknown) => {
+    throw new DamagedProjectError({ cause });
+  });
   if (!stored || getVersion(stored) >= newest) return stored;
   return inTurn('project-migrations', async () => {
     const project = await projects.get(id);

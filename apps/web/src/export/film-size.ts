@@ -1,0 +1,25 @@
+import { canEncodeVideo } from 'mediabunny';
+import type { CanvasSize } from '../model/project/types.ts';
+import type { ExportFormat } from './types.ts';
+
+export const VIDEO_CODECS = { mp4: 'avc', webm: 'vp9' } as const satisfies Record<ExportFormat, string>;
+
+/**
+ * The size itself if this machine's encoder takes it, else the largest of the same shape that it does take: a
+ * telephone's photo has more pixels than H.264 allows. Null when it takes none.
+ */
+export async function findEncodableSize(size: CanvasSize, format: ExportFormat): Promise<CanvasSize | null> {
+  const isTaken = (one: CanvasSize) => canEncodeVideo(VIDEO_CODECS[format], one);
+  if (await isTaken(size)) return size;
+  const longSide = Math.max(size.width, size.height);
+  /** Encoders take even sizes only, so the search counts pairs of pixels along the long side. */
+  const sideAt = (side: number, pairs: number) => 2 * Math.max(1, Math.round((side * pairs) / longSide));
+  let largest: CanvasSize | null = null;
+  for (let [taken, refused] = [0, Math.ceil(longSide / 2)]; refused - taken > 1; ) {
+    const pairs = (taken + refused) >> 1;
+    const smaller = { width: sideAt(size.width, pairs), height: sideAt(size.height, pairs) };
+    if (await isTaken(smaller)) [taken, largest] = [pairs, smaller];
+    else refused = pairs;
+  }
+  return largest;
+}
