@@ -5,6 +5,7 @@ import { getSegmentHandles, type Segment } from './bezier.ts';
 import { getChannelEntriesFromData, isCompositeChannelData, isScalarChannel } from './channels.ts';
 import type {
   ElementAnimations,
+  KeyframeCurvePatch,
   KeyframeHandle,
   PropertyPath,
   ScalarChannel,
@@ -71,6 +72,8 @@ export function getScalarKeyframeContext(
 /** [x1, y1, x2, y2]: x runs with the segment's time, y with its change of value, both from 0 to 1. */
 export type NormalizedCubicBezier = readonly [x1: number, y1: number, x2: number, y2: number];
 
+export const LINEAR_CURVE: NormalizedCubicBezier = [0, 0, 1, 1];
+
 const FLAT = 0.000001;
 
 /** The time and value that 1 stands for; a flat segment needs a value from elsewhere to be shaped at all. */
@@ -108,4 +111,35 @@ export function getCurveHandlesForNormalizedCubicBezier(
     dv: spans.value * y,
   });
   return { rightHandle: handle(share(x1), y1), leftHandle: handle(share(x2) - 1, y2 - 1) };
+}
+
+/** The change of the nearest other segment that has one, earlier ones first; 1 when all are flat. */
+export function getReferenceSpanValue({ channel: { keys }, keyframeIndex }: ScalarKeyframeContext): number {
+  const changes = keys.slice(1).map(({ value }, index) => Math.abs(value - (keys[index]?.value ?? value)));
+  const others = [...changes.slice(0, keyframeIndex).reverse(), ...changes.slice(keyframeIndex + 1)];
+  return others.find((change) => change > FLAT) ?? 1;
+}
+
+export const isNearCurve = (a: NormalizedCubicBezier, b: NormalizedCubicBezier, within: number): boolean =>
+  a.every((value, index) => Math.abs(value - (b[index] ?? value)) < within);
+
+/** What gives the segment after a key this curve: a patch for each of its two keys, or none if it can't be shaped. */
+export function buildGraphEditorCurvePatches(input: {
+  context: ScalarKeyframeContext;
+  cubicBezier: NormalizedCubicBezier;
+  referenceSpanValue: number;
+}): { propertyPath: PropertyPath; componentKey: string; keyframeId: string; patch: KeyframeCurvePatch }[] {
+  const { propertyPath, componentKey, keyframe: leftKey, nextKey: rightKey } = input.context;
+  if (!rightKey) return [];
+  const isLinear = isNearCurve(input.cubicBezier, LINEAR_CURVE, FLAT);
+  const handles = isLinear
+    ? { rightHandle: null, leftHandle: null }
+    : getCurveHandlesForNormalizedCubicBezier({ ...input, leftKey, rightKey });
+  if (!handles) return [];
+  const { rightHandle, leftHandle } = handles;
+  const segmentToNext = isLinear ? 'linear' : 'bezier';
+  return [
+    { propertyPath, componentKey, keyframeId: leftKey.id, patch: { segmentToNext, rightHandle } },
+    { propertyPath, componentKey, keyframeId: rightKey.id, patch: { leftHandle } },
+  ];
 }

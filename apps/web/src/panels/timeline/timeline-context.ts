@@ -4,6 +4,7 @@ import type { BookmarkDragController } from './bookmarks/bookmark-drag-controlle
 import type { DragDropController } from './drops/drag-drop-controller.ts';
 import type { LengthController } from './edit-points/length-controller.ts';
 import type { ElementInteractionController } from './element-interaction-controller.ts';
+import type { KeyframeDragController } from './keyframes/keyframe-drag-controller.ts';
 import type { PlayheadController } from './playhead-controller.ts';
 import type { ResizeController } from './resize-controller.ts';
 import type { SeekController } from './seek-controller.ts';
@@ -21,6 +22,7 @@ export interface TimelineContextValue {
   readonly trim: ResizeController;
   readonly mark: BookmarkDragController;
   readonly length: LengthController;
+  readonly keyDrag: KeyframeDragController;
   readonly drop: DragDropController;
 }
 

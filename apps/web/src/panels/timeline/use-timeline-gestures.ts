@@ -6,6 +6,7 @@ import { DragDropController } from './drops/drag-drop-controller.ts';
 import { LengthController } from './edit-points/length-controller.ts';
 import { ElementInteractionController } from './element-interaction-controller.ts';
 import type { TimelineInputs } from './inputs.ts';
+import { KeyframeDragController } from './keyframes/keyframe-drag-controller.ts';
 import { PlayheadController } from './playhead-controller.ts';
 import { ResizeController } from './resize-controller.ts';
 import { SeekController } from './seek-controller.ts';
@@ -39,10 +40,11 @@ export function useTimelineGestures(
   const trim = useGestureController(ResizeController, inputs);
   const mark = useGestureController(BookmarkDragController, inputs);
   const length = useGestureController(LengthController, inputs);
+  const keyDrag = useGestureController(KeyframeDragController, inputs);
   const drop = useGestureController(DragDropController, inputs);
   useAutoScroll(scrub, stage);
   useAutoScroll(move, stage);
   useAutoScroll(mark, stage);
-  const [gestures] = useState({ stage, zoom, seek, scrub, box, move, trim, mark, length, drop });
+  const [gestures] = useState({ stage, zoom, seek, scrub, box, move, trim, mark, length, keyDrag, drop });
   return gestures;
 }

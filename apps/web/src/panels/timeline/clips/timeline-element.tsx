@@ -8,12 +8,12 @@ import { getExpandedRows, getExpansionHeight } from '../../../model/timeline/lan
 import { getTimelineElementClassName } from '../../../model/timeline/layout.ts';
 import { getTrackHeight } from '../../../model/timeline/rows.ts';
 import { CLIP_INSET_PX, spanStyle } from '../css.ts';
+import { KeyframeIndicators, KeyframeLanes } from '../keyframes/keyframes.tsx';
 import { useTimeline } from '../timeline-context.ts';
 import { AudioVolumeLine } from './audio-volume-line.tsx';
 import { ClipEffectsBadge } from './clip-effects-badge.tsx';
 import { TimelineElementContent } from './element-content.tsx';
 import { ElementResizeHandle } from './element-resize-handle.tsx';
-import { KeyframeIndicators, KeyframeLanes } from './keyframes.tsx';
 
 const SELECTED =
   'shadow-[0_0_0_2.5px_var(--primary)] after:absolute after:inset-0 after:rounded-[inherit] after:shadow-[inset_0_0_0_1.5px_rgb(255_255_255/0.9)]';

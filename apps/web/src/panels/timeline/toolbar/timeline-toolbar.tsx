@@ -2,7 +2,6 @@ import {
   AlignEndVertical,
   AlignStartVertical,
   Bookmark,
-  ChartSpline,
   Copy,
   Layers,
   Link,
@@ -33,6 +32,7 @@ import {
   SplitButtonSeparator,
 } from '../../../ui/split-button.tsx';
 import { TooltipProvider } from '../../../ui/tooltip.tsx';
+import { GraphEditorButton } from '../graph/graph-editor-button.tsx';
 import { useTimelineStore } from '../timeline-store.ts';
 import { useSourceAudio } from '../use-source-audio.ts';
 import { FreezeFrameButton } from './freeze-frame-button.tsx';
@@ -78,7 +78,7 @@ const EditButtons = memo(() => (
     <ToolbarButton icon={<Trash2 />} tooltip="클립 삭제" action="delete-selected" />
     <Divider />
     <BookmarkButton />
-    <ToolbarButton icon={<ChartSpline />} tooltip="Select a keyframe to edit its curve." disabled />
+    <GraphEditorButton />
   </div>
 ));
 

@@ -14,9 +14,12 @@ interface ToolbarButtonProps {
   onClick?: (input: { event: MouseEvent }) => void;
   disabled?: boolean;
   isActive?: boolean;
+  /** Makes the enabled button the trigger of something. */
+  buttonWrapper?: (button: ReactNode) => ReactNode;
 }
 
-export function ToolbarButton({ icon, tooltip, action, onClick, disabled, isActive }: ToolbarButtonProps) {
+export function ToolbarButton(props: ToolbarButtonProps) {
+  const { icon, tooltip, action, onClick, disabled, isActive, buttonWrapper = (button) => button } = props;
   const { shortcuts } = useKeyboardShortcutsHelp();
   const keys = shortcuts.find((one) => one.action === action)?.keys;
   const text = keys ? `${tooltip} (${keys.join(' or ')})` : tooltip;
@@ -41,7 +44,7 @@ export function ToolbarButton({ icon, tooltip, action, onClick, disabled, isActi
     <Tooltip>
       {/* A disabled button hears no pointer, so that its tooltip needs a box around it. */}
       <TooltipTrigger asChild>
-        {disabled ? <span className="cursor-not-allowed">{button}</span> : button}
+        {disabled ? <span className="cursor-not-allowed">{button}</span> : buttonWrapper(button)}
       </TooltipTrigger>
       <TooltipContent>{text}</TooltipContent>
     </Tooltip>
