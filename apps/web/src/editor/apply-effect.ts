@@ -31,16 +31,21 @@ export function setMosaicEnabled({ editor, enabled, ...clip }: Target & { enable
 }
 
 /** False for a preset that doesn't exist. */
+export function applyPresetToClip(input: Target & { presetId: string; spanSeconds?: number }): boolean {
+  const { editor, trackId, elementId, presetId, spanSeconds = PRESET_SECONDS } = input;
+  const preset = getPreset({ id: presetId });
+  if (!preset) return false;
+  const span = mediaTimeFromSeconds({ seconds: spanSeconds });
+  editor.command.execute({ command: buildPresetCommand({ editor, trackId, elementId, preset, span }) });
+  return true;
+}
+
+/** Takes a preset's id, the mosaic's or an effect's; says whether there is such a thing. */
 export function applyEffectToClip(input: Target & { effectType: string; spanSeconds?: number }): boolean {
-  const { editor, trackId, elementId, effectType, spanSeconds = PRESET_SECONDS } = input;
-  const clip = { trackId, elementId };
+  const { editor, trackId, elementId, effectType } = input;
   const presetId = presetIdFromEffectType({ effectType });
-  if (presetId !== null) {
-    const preset = getPreset({ id: presetId });
-    if (!preset) return false;
-    const span = mediaTimeFromSeconds({ seconds: spanSeconds });
-    editor.command.execute({ command: buildPresetCommand({ editor, ...clip, preset, span }) });
-  } else if (effectType === MOSAIC_EFFECT_TYPE) setMosaicEnabled({ editor, ...clip, enabled: true });
-  else editor.command.execute({ command: new AddClipEffectCommand({ ...clip, effectType }) });
+  if (presetId !== null) return applyPresetToClip({ ...input, presetId });
+  if (effectType === MOSAIC_EFFECT_TYPE) setMosaicEnabled({ editor, trackId, elementId, enabled: true });
+  else editor.command.execute({ command: new AddClipEffectCommand({ trackId, elementId, effectType }) });
   return true;
 }

@@ -3,6 +3,7 @@ import type { ComponentType } from 'react';
 import type { AssetsPanelTab } from './assets-panel-store.ts';
 import { MediaView } from './media/media-view.tsx';
 import { SettingsView } from './settings/settings-view.tsx';
+import { SoundsView } from './sounds/sounds-view.tsx';
 import { TextView } from './text/text-view.tsx';
 
 interface Tab {
@@ -14,7 +15,7 @@ interface Tab {
 
 export const tabs: Readonly<Record<AssetsPanelTab, Tab>> = {
   media: { label: '미디어', icon: Folder, View: MediaView },
-  sounds: { label: '사운드', icon: Headphones },
+  sounds: { label: '사운드', icon: Headphones, View: SoundsView },
   text: { label: '텍스트', icon: Type, View: TextView },
   effects: { label: '효과', icon: WandSparkles },
   automation: { label: '자동화', icon: Wand },

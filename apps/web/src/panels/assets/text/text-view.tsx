@@ -5,6 +5,7 @@ import type { MediaTime } from '../../../model/time/types.ts';
 import type { TimelineDragData } from '../../../model/timeline/drag-source.ts';
 import { DraggableItem } from '../draggable-item.tsx';
 import { PanelView } from '../panel-view.tsx';
+import { TextTemplateGrid } from './template-grid.tsx';
 
 const { element } = DEFAULTS.text;
 const { content } = element.params;
@@ -30,6 +31,7 @@ export function TextView() {
         shouldShowLabel={false}
         onAddToTimeline={add}
       />
+      <TextTemplateGrid />
     </PanelView>
   );
 }

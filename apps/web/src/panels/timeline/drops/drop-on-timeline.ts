@@ -4,6 +4,7 @@ import { BatchCommand } from '../../../editor/command.ts';
 import { InsertElementCommand } from '../../../editor/commands/insert-element.ts';
 import { AddTrackCommand } from '../../../editor/commands/tracks.ts';
 import type { EditorCore } from '../../../editor/core.ts';
+import { applyTemplatePreset, buildTemplateElement } from '../../../editor/text-templates.ts';
 import { isPresetEffectType } from '../../../model/effects/catalog-ids.ts';
 import { isTavoClipEffect } from '../../../model/effects/clip-effects.ts';
 import {
@@ -18,6 +19,7 @@ import type { ElementType, NewElement } from '../../../model/elements/types.ts';
 import { isMaskEffectType } from '../../../model/masks/catalog.ts';
 import { getDisplayTracks } from '../../../model/project/scene-tracks.ts';
 import { getTrackTypeForElementType } from '../../../model/project/tracks.ts';
+import { getTextTemplate } from '../../../model/text/templates.ts';
 import type { MediaTime } from '../../../model/time/types.ts';
 import type { TimelineDragData } from '../../../model/timeline/drag-source.ts';
 import type { DropTarget } from '../../../model/timeline/drop-target.ts';
@@ -34,6 +36,9 @@ interface DropKind<Data> {
 const findAsset = (editor: EditorCore, id: string) =>
   editor.media.getAssets().find((asset) => asset.id === id);
 
+const findTemplate = (data: TimelineDragData) =>
+  data.type === 'text' ? getTextTemplate({ id: data.templateId }) : undefined;
+
 /** Effects of these kinds change a clip and mean nothing without one. */
 const needsClip = (effectType: string): boolean =>
   isPresetEffectType({ effectType }) || isTavoClipEffect({ effectType }) || isMaskEffectType({ effectType });
@@ -48,8 +53,13 @@ const DROP_KINDS: { readonly [Type in TimelineDragData['type']]: DropKind<Payloa
   },
   text: {
     elementType: () => 'text',
-    build: ({ name, content }, startTime) =>
-      buildTextElement({ raw: { name, params: { content } }, startTime }),
+    build: (data, startTime, editor) => {
+      const { name, content } = data;
+      const template = findTemplate(data);
+      return template
+        ? buildTemplateElement({ editor, template, startTime })
+        : buildTextElement({ raw: { name, params: { content } }, startTime });
+    },
   },
   sticker: {
     elementType: () => 'sticker',
@@ -76,7 +86,8 @@ export const getDroppedElementType = (data: TimelineDragData): ElementType | nul
 
 /** For finding a place with enough room. */
 export function getDroppedDuration(editor: EditorCore, data: TimelineDragData): MediaTime {
-  const seconds = data.type === 'media' ? findAsset(editor, data.id)?.duration : undefined;
+  const seconds =
+    data.type === 'media' ? findAsset(editor, data.id)?.duration : findTemplate(data)?.durationSeconds;
   return toElementDurationTicks({ seconds });
 }
 
@@ -93,7 +104,13 @@ export function dropAsset(editor: EditorCore, data: TimelineDragData, target: Dr
   const tracks = getDisplayTracks(editor.scenes.getActiveScene());
   // All effects gather on one row.
   const effectRow = element.type === 'effect' ? tracks.findIndex(({ type }) => type === 'effect') : -1;
-  insertAtTarget(editor, element, effectRow < 0 ? target : { trackIndex: effectRow, isNewTrack: false });
+  const insert = insertAtTarget(
+    editor,
+    element,
+    effectRow < 0 ? target : { trackIndex: effectRow, isNewTrack: false },
+  );
+  const template = findTemplate(data);
+  if (insert && template) applyTemplatePreset({ editor, template, insert });
 }
 
 /** One step of the history, also when it opens a row. */
@@ -101,16 +118,12 @@ export function insertAtTarget(
   editor: EditorCore,
   element: NewElement,
   { trackIndex, isNewTrack }: Pick<DropTarget, 'trackIndex' | 'isNewTrack'>,
-): void {
-  if (isNewTrack) {
-    const type = getTrackTypeForElementType({ elementType: element.type });
-    const track = new AddTrackCommand({ type, index: trackIndex });
-    const placement = { mode: 'explicit', trackId: track.getTrackId() } as const;
-    editor.command.execute({
-      command: new BatchCommand([track, new InsertElementCommand({ element, placement })]),
-    });
-    return;
-  }
-  const track = getDisplayTracks(editor.scenes.getActiveScene())[trackIndex];
-  if (track) editor.timeline.insertElement({ element, placement: { mode: 'explicit', trackId: track.id } });
+): InsertElementCommand | null {
+  const type = getTrackTypeForElementType({ elementType: element.type });
+  const opening = isNewTrack ? new AddTrackCommand({ type, index: trackIndex }) : null;
+  const trackId = opening?.getTrackId() ?? getDisplayTracks(editor.scenes.getActiveScene())[trackIndex]?.id;
+  if (!trackId) return null;
+  const insert = new InsertElementCommand({ element, placement: { mode: 'explicit', trackId } });
+  editor.command.execute({ command: opening ? new BatchCommand([opening, insert]) : insert });
+  return insert;
 }

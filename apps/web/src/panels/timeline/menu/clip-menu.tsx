@@ -29,6 +29,7 @@ import { useAssetsPanelStore } from '../../assets/assets-panel-store.ts';
 import { useTimelineStore } from '../timeline-store.ts';
 import { useSourceAudio } from '../use-source-audio.ts';
 import { ActionMenuItem } from './action-menu-item.tsx';
+import { AutomationMenuItems } from './automation-items.tsx';
 import { AudioFadeMenuItems, ReverseMenuItem, SplitScreenMenuItems } from './tool-items.tsx';
 import { TransitionMenuItems } from './transition-items.tsx';
 
@@ -53,6 +54,7 @@ export function ClipMenuItems({ clip, side }: { clip: ElementRef; side: Transiti
       <TransitionMenuItems clip={clip} preferredSide={side} />
       <AudioFadeMenuItems clip={clip} element={element} />
       <ReverseMenuItem clip={clip} element={element} />
+      <AutomationMenuItems element={element} />
       <GroupingMenuItems clip={clip} element={element} selected={selected} />
       <SplitScreenMenuItems element={element} selected={selected} />
       <ActionMenuItem icon={<Copy />} action="copy-selected">
