@@ -1,11 +1,19 @@
 /** What the shell's tests share. */
 import { spawn } from 'node:child_process';
-import { appendFileSync, chmodSync, existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  writeFileSync,
+} from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type RequestListener, request } from 'node:http';
 import type { AddressInfo, Server } from 'node:net';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { chromium, type Page } from 'playwright';
 import { findProgram } from '../../tools/chromium.mjs';
@@ -135,3 +143,17 @@ export async function connectToPage(userDataPath: string): Promise<Page> {
   if (!page) throw new Error('The application has no window.');
   return page;
 }
+
+export const newFolder = () => mkdtempSync(join(tmpdir(), 'tavo-'));
+
+/** Writes files below a folder; those that begin like a script can be run. */
+export function writeTree(folder: string, files: Record<string, string | Uint8Array>): string {
+  for (const [path, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(folder, path)), { recursive: true });
+    writeFileSync(join(folder, path), content, { mode: String(content).startsWith('#!') ? 0o755 : 0o644 });
+  }
+  return folder;
+}
+
+/** Stand-ins for programs are scripts, which only these systems run. */
+export const runsScripts = process.platform !== 'win32';

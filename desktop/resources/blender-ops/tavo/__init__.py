@@ -1,0 +1,1 @@
+"""The steps of a 3D job, one module each. tavo_ops.py puts them in order."""
