@@ -1,12 +1,15 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { createApplication } from './application.ts';
-import * as blender from './blender.ts';
+import { createEngine } from './blender/engine.ts';
+import { THIS_MACHINE } from './blender/machine.ts';
+import { copyFileToClipboard } from './file-copy/file-copy.ts';
 import { loadRuntime } from './runtime/load.ts';
 import { json } from './server/reply.ts';
 import { startServer } from './server/server.ts';
 import { serveStatic } from './server/static-files.ts';
 import { createSignIn } from './sign-in.ts';
+import { run } from './system/programs.ts';
 
 const runtime = await loadRuntime();
 
@@ -15,13 +18,14 @@ const beside = join(import.meta.dirname, '../resources');
 const holderOf = (name: string) =>
   runtime.isPackaged && existsSync(join(runtime.resourcesPath, name)) ? runtime.resourcesPath : beside;
 const RES = holderOf('editor');
+const blender = createEngine(THIS_MACHINE);
 blender.setOpsDir(join(holderOf('blender-ops'), 'blender-ops'));
 
 // By these names Google's sign-in takes the window for an embedded browser, and refuses another account.
 runtime.userAgent = runtime.userAgent.replace(/ (tavo-labs-desktop|electron)\/[\d.]+/gi, '');
 
 const { authStart, authFinish } = createSignIn(runtime);
-const { dialog, shell } = runtime;
+const { dialog, shell, clipboard, fetch } = runtime;
 
 const application = createApplication(runtime, {
   resources: beside,
@@ -30,6 +34,8 @@ const application = createApplication(runtime, {
     startServer(RES, {
       authStart,
       authFinish,
+      copyFile: (url, res) =>
+        copyFileToClipboard({ fetch, clipboard, platform: process.platform, run }, url, res),
       models: (req, res, url) =>
         blender.handle(req, res, url, { json, serveStatic, dialog, shell, getWin: application.getWin }),
     }),

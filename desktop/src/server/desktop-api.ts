@@ -6,6 +6,7 @@ import { json } from './reply.ts';
 export interface DesktopRoutes {
   authStart(mode: string | null): void;
   authFinish(url: URL, res: ServerResponse): void;
+  copyFile(url: URL, res: ServerResponse): void;
   models(req: IncomingMessage, res: ServerResponse, url: URL): void;
 }
 
@@ -21,6 +22,7 @@ export function desktopApi(routes: DesktopRoutes, req: IncomingMessage, res: Ser
     routes.authStart(url.searchParams.get('mode'));
     json(res, 200, { ok: true });
   } else if (route === 'GET /desktop/auth/finish') routes.authFinish(url, res);
+  else if (route === 'POST /desktop/copy-file') routes.copyFile(url, res);
   else if (url.pathname.startsWith('/desktop/3d/')) routes.models(req, res, url);
   else json(res, 404, { detail: 'not found' });
 }

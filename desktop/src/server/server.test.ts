@@ -21,7 +21,7 @@ for (const name of files) {
 }
 writeFileSync(join(resources, 'secret'), 'secret');
 
-const routes = { authStart: vi.fn(), authFinish: vi.fn(), models: vi.fn() };
+const routes = { authStart: vi.fn(), authFinish: vi.fn(), copyFile: vi.fn(), models: vi.fn() };
 const { startServer } = await import('./server.ts');
 await startServer(resources, routes);
 
@@ -75,7 +75,7 @@ describe('who may ask for what', () => {
     ['/desktop/x', {}, missing],
     ['/desktop/auth/start', {}, missing],
     ['/desktop/auth/start/', { method: 'POST' }, missing],
-    ['/desktop/copy-file', { method: 'POST' }, missing],
+    ['/desktop/copy-file', {}, missing],
     ['/desktop', {}, passed('/desktop')],
     ['/api/x', { headers: foreign }, refused],
     ['/api/x', { headers: { Host: 'other.test' } }, refused],
