@@ -31,8 +31,8 @@ afterEach(() => vi.useRealTimers());
 
 test('a code from the browser becomes a session in the window', async () => {
   const { authStart, readAuthFlow, finish, opened, file } = await fresh();
-  authStart('signup');
-  const verifier = readAuthFlow()?.verifier ?? '';
+  await authStart('signup');
+  const verifier = (await readAuthFlow())?.verifier ?? '';
   const challenge = createHash('sha256').update(verifier).digest('base64url');
   expect(opened()).toEqual([{ challenge, mode: 'signup' }]);
   expect(verifier).toMatch(/^[\w-]{43}$/);
@@ -60,14 +60,21 @@ test('a code from the browser becomes a session in the window', async () => {
 test('starts within ten minutes share one proof key, so that either page can finish', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { authStart, opened } = await fresh();
-  authStart(null);
+  await authStart(null);
   vi.advanceTimersByTime(599_999);
-  authStart('SignUp');
+  await authStart('SignUp');
   vi.advanceTimersByTime(600_000);
-  authStart(null);
+  await authStart(null);
   const [first, second, third] = opened();
   expect(second).toEqual(first);
   expect(third?.challenge).not.toBe(first?.challenge);
+});
+
+test('two starts at once share one proof key too', async () => {
+  const { authStart, opened } = await fresh();
+  await Promise.all([authStart(null), authStart(null)]);
+  const [first, second] = opened();
+  expect(second).toEqual(first);
 });
 
 test.each([
@@ -77,28 +84,28 @@ test.each([
   [401, '{"detail":"no"}', ['session=1'], '로그인하지 못했어요 — no'],
 ])('the answer %i %s leaves the sign-in pending and says why', async (status, body, cookies, notice) => {
   const { authStart, readAuthFlow, finish } = await fresh();
-  authStart(null);
+  await authStart(null);
   service.answer = (_req, res) => res.writeHead(status, { 'Set-Cookie': cookies }).end(body);
   const answer = await finish('c');
   expect(answer.status).toBe(200);
   expect(answer.headers['set-cookie']).toBeUndefined();
   expect(answer.body).toContain(`<p>${notice}</p>`);
-  expect(readAuthFlow()).not.toBeNull();
+  expect(await readAuthFlow()).not.toBeNull();
 });
 
 test('without a code, or too late, the user is asked to start again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { authStart, finish, readAuthFlow } = await fresh();
-  authStart(null);
+  await authStart(null);
   expect((await finish('')).body).toContain('로그인 요청이 만료됐어요');
   vi.advanceTimersByTime(600_000);
   expect((await finish('c')).body).toContain('로그인 요청이 만료됐어요');
-  expect(readAuthFlow()).not.toBeNull();
+  expect(await readAuthFlow()).not.toBeNull();
 });
 
 test('a lost connection is told by its code', async () => {
   const { authStart, finish } = await fresh();
-  authStart(null);
+  await authStart(null);
   service.answer = (req) => req.socket.destroy();
   expect((await finish('c')).body).toContain(
     '서버에 연결하지 못했어요 — 네트워크를 확인해 주세요. (ECONNRESET)',
@@ -108,16 +115,16 @@ test('a lost connection is told by its code', async () => {
 test('a pending sign-in that another user has written cannot be read', async () => {
   const { authStart, file } = await fresh();
   const other = await fresh();
-  authStart(null);
+  await authStart(null);
   const stolen = readFileSync(file);
-  expect(() => other.runtime.protection.decrypt(stolen)).toThrow();
+  await expect(other.runtime.protection.decrypt(stolen)).rejects.toThrow();
 });
 
 test('signing in still works after a crash has left the file of the protection empty', async () => {
   const { authStart, readAuthFlow, runtime } = await fresh();
-  authStart(null);
+  await authStart(null);
   truncateSync(join(runtime.userDataPath, 'protection-key'));
-  expect(readAuthFlow()).toBeNull();
-  authStart(null);
-  expect(readAuthFlow()).not.toBeNull();
+  expect(await readAuthFlow()).toBeNull();
+  await authStart(null);
+  expect(await readAuthFlow()).not.toBeNull();
 });

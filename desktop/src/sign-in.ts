@@ -29,29 +29,42 @@ export function createSignIn({
   shell,
 }: Pick<DesktopRuntime, 'userDataPath' | 'protection' | 'shell'>) {
   const authFlowFile = join(userDataPath, 'auth-flow.json');
+  let lastTurn: Promise<unknown> = Promise.resolve();
 
-  function readAuthFlow(): AuthFlow | null {
+  /** Whoever reads or writes the record waits for the one before: two quick starts must share one proof key. */
+  function inTurn<Result>(use: () => Promise<Result>): Promise<Result> {
+    const result = lastTurn.then(use);
+    lastTurn = result;
+    return result;
+  }
+
+  async function readAuthFlow(): Promise<AuthFlow | null> {
     try {
-      return JSON.parse(protection.decrypt(readFileSync(authFlowFile)));
+      return JSON.parse(await protection.decrypt(readFileSync(authFlowFile)));
     } catch {
       return null;
     }
   }
 
-  function writeAuthFlow(flow: AuthFlow | null): void {
+  async function writeAuthFlow(flow: AuthFlow | null): Promise<void> {
     try {
-      if (flow) writeFileSync(authFlowFile, protection.encrypt(JSON.stringify(flow)), { mode: 0o600 });
+      if (flow) writeFileSync(authFlowFile, await protection.encrypt(JSON.stringify(flow)), { mode: 0o600 });
       else rmSync(authFlowFile, { force: true });
     } catch {
       // The sign-in then ends with the notice that it has expired.
     }
   }
 
-  function authStart(mode: string | null): void {
-    const pending = readAuthFlow();
+  async function renewVerifier(): Promise<string> {
+    const pending = await readAuthFlow();
     // Kept while it lives: the user may finish in the tab that an earlier press has opened.
     const verifier = isLive(pending) ? pending.verifier : randomBytes(32).toString('base64url');
-    writeAuthFlow({ verifier, exp: Date.now() + AUTH_TTL_MS });
+    await writeAuthFlow({ verifier, exp: Date.now() + AUTH_TTL_MS });
+    return verifier;
+  }
+
+  async function authStart(mode: string | null): Promise<void> {
+    const verifier = await inTurn(renewVerifier);
     const challenge = createHash('sha256').update(verifier).digest('base64url');
     const query = new URLSearchParams({ challenge, ...(mode === 'signup' && { mode }) });
     openExternalSafe(shell, `${SERVER_ORIGIN}/app-login?${query}`);
@@ -59,7 +72,7 @@ export function createSignIn({
 
   async function authFinish(url: URL, res: ServerResponse): Promise<void> {
     const code = url.searchParams.get('code') ?? '';
-    const flow = readAuthFlow();
+    const flow = await inTurn(readAuthFlow);
     if (!flow) {
       // This link has already signed the user in: no notice may cover that.
       res.writeHead(302, { Location: '/studio/' }).end();
@@ -72,7 +85,7 @@ export function createSignIn({
     try {
       const { status, cookies, text } = await exchange(code, flow.verifier);
       if (status === 200 && cookies.length > 0) {
-        writeAuthFlow(null);
+        await inTurn(() => writeAuthFlow(null));
         res.writeHead(302, { Location: '/studio/', 'Set-Cookie': cookies }).end();
       } else {
         // The record stays: a forged link with a wrong code must not end a sign-in under way.
@@ -84,7 +97,7 @@ export function createSignIn({
     }
   }
 
-  return { readAuthFlow, writeAuthFlow, authStart, authFinish };
+  return { readAuthFlow, authStart, authFinish };
 }
 
 function exchange(code: string, verifier: string) {

@@ -1,3 +1,5 @@
+import { mkdirSync } from 'node:fs';
+import { resolve as resolvePath } from 'node:path';
 import { PassThrough, type Readable } from 'node:stream';
 import {
   app,
@@ -27,7 +29,11 @@ import type {
 
 /** The desktop by means of Electron: each call handed on as it is. */
 export async function electronRuntime(userDataPath?: string): Promise<DesktopRuntime> {
-  if (userDataPath) app.setPath('userData', userDataPath);
+  if (userDataPath) {
+    // Electron refuses a folder that does not exist, and a relative one.
+    mkdirSync(userDataPath, { recursive: true });
+    app.setPath('userData', resolvePath(userDataPath));
+  }
   return {
     isPackaged: app.isPackaged,
     resourcesPath: process.resourcesPath,
@@ -94,8 +100,8 @@ export async function electronRuntime(userDataPath?: string): Promise<DesktopRun
     cookies: { flush: () => session.defaultSession.cookies.flushStore() },
     fetch: fetchOnce,
     protection: {
-      encrypt: (text) => safeStorage.encryptString(text),
-      decrypt: (data) => safeStorage.decryptString(data),
+      encrypt: (text) => safeStorage.encryptStringAsync(text),
+      decrypt: async (data) => (await safeStorage.decryptStringAsync(data)).result,
     },
     updater: await loadUpdater(),
   };
@@ -211,13 +217,15 @@ function above<Options, Answer>(
 function fetchOnce(url: string): Promise<FetchAnswer> {
   return new Promise((resolve, reject) => {
     const request = net.request({ url, redirect: 'manual', useSessionCookies: true });
-    request.on('redirect', (status, _method, _url, headers) => {
-      resolve({ status, headers: headers as FetchAnswer['headers'], body: new PassThrough().end() });
+    request.on('redirect', (status, _method, location) => {
+      resolve({ status, headers: { location }, body: new PassThrough().end() });
       request.abort();
     });
     request.on('response', (answer) => {
       const { statusCode: status, headers } = answer;
-      resolve({ status, headers: headers as FetchAnswer['headers'], body: answer as unknown as Readable });
+      // To give up the body alone would let the download go on.
+      const body = (answer as unknown as Readable).on('close', () => request.abort());
+      resolve({ status, headers: headers as FetchAnswer['headers'], body });
     });
     request.on('error', reject);
     request.end();

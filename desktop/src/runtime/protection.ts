@@ -20,13 +20,13 @@ export function fileProtection(folder: string): DesktopRuntime['protection'] {
     return fresh;
   };
   return {
-    encrypt(text) {
+    async encrypt(text) {
       const iv = randomBytes(IV_BYTES);
       const cipher = createCipheriv(CIPHER, key(), iv);
       const data = Buffer.concat([cipher.update(text, 'utf8'), cipher.final()]);
       return Buffer.concat([iv, cipher.getAuthTag(), data]);
     },
-    decrypt(data) {
+    async decrypt(data) {
       const decipher = createDecipheriv(CIPHER, key(), data.subarray(0, IV_BYTES), {
         authTagLength: TAG_BYTES,
       });

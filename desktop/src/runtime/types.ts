@@ -35,7 +35,7 @@ export interface DesktopRuntime {
   /** A GET that carries the window's cookies and follows no redirect. */
   fetch(url: string): Promise<FetchAnswer>;
   /** Protects text so that only this user of this machine can read it. */
-  readonly protection: { encrypt(text: string): Buffer; decrypt(data: Buffer): string };
+  readonly protection: { encrypt(text: string): Promise<Buffer>; decrypt(data: Buffer): Promise<string> };
   readonly updater?: Updater;
 }
 

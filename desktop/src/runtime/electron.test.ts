@@ -1,0 +1,131 @@
+/** Electron itself is not run by any test: this shows what the shell asks of it, and what it makes of the answers. */
+import { EventEmitter, once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { PassThrough } from 'node:stream';
+import { expect, test, vi } from 'vitest';
+import { newFolder } from '../testing.ts';
+import type { WindowHooks } from './types.ts';
+
+class Page extends EventEmitter {
+  open: (wish: { url: string }) => { action: string } = () => ({ action: 'unguarded' });
+  setWindowOpenHandler(handler: Page['open']) {
+    this.open = handler;
+  }
+}
+
+class BrowserWindow extends EventEmitter {
+  static last: BrowserWindow;
+  readonly webContents = new Page();
+  readonly options: object;
+  constructor(options: object) {
+    super();
+    this.options = options;
+    BrowserWindow.last = this;
+  }
+}
+
+const paths = new Map<string, string>();
+const request = Object.assign(new EventEmitter(), { end() {}, abort: vi.fn() });
+const electron = {
+  BrowserWindow,
+  app: Object.assign(new EventEmitter(), {
+    getPath: (name: string) => paths.get(name),
+    setPath: (name: string, path: string) => paths.set(name, existsSync(path) ? path : 'refused'),
+  }),
+  dialog: {
+    showMessageBoxSync: vi.fn(),
+    showSaveDialog: vi.fn(async () => ({ canceled: true, filePath: '' })),
+  },
+  net: { request: vi.fn(() => request) },
+  safeStorage: {
+    encryptStringAsync: async (text: string) => Buffer.from(text).reverse(),
+    decryptStringAsync: async (data: Buffer) => ({ result: String(data.reverse()) }),
+  },
+};
+vi.doMock('electron', () => electron);
+vi.doMock('electron-updater', () => ({ default: {} }));
+
+const userData = join(newFolder(), 'not/yet/there');
+const runtime = await (await import('./electron.ts')).electronRuntime(userData);
+const isOurs = (url: string) => url === 'ours';
+const appWindow = await runtime.createWindow({ width: 1440, height: 900 }, {
+  ...{ readyToShow() {}, loadFailed() {}, rendererGone() {}, unresponsive() {}, closed() {} },
+  mayOpen: isOurs,
+  mayNavigate: isOurs,
+  mayClose: () => false,
+  unloadQuestion: {
+    type: 'question',
+    title: '',
+    message: '',
+    detail: '',
+    buttons: ['Go', 'Stay'],
+    defaultButton: 1,
+  },
+} satisfies WindowHooks);
+const window = BrowserWindow.last;
+
+function isPrevented(source: EventEmitter, name: string, details = {}): boolean {
+  const preventDefault = vi.fn();
+  source.emit(name, { ...details, preventDefault });
+  return preventDefault.mock.calls.length > 0;
+}
+
+test('pages run in the sandbox, apart from Node', () => {
+  expect(window.options).toHaveProperty('webPreferences', {
+    contextIsolation: true,
+    nodeIntegration: false,
+    sandbox: true,
+  });
+});
+
+test('the folder of the user’s data is made before it is named', () => {
+  expect(runtime.userDataPath).toBe(userData);
+});
+
+test.each(['will-navigate', 'will-redirect'])('at %s the shell decides where the page may go', (event) => {
+  const isHeld = (url: string) => isPrevented(window.webContents, event, { url, isMainFrame: true });
+  expect([isHeld('ours'), isHeld('foreign')]).toEqual([false, true]);
+});
+
+test('the shell decides on new windows, also on those of a pop-up', () => {
+  const popUp = new BrowserWindow({});
+  window.webContents.emit('did-create-window', popUp);
+  for (const { webContents } of [window, popUp])
+    expect(['ours', 'foreign'].map((url) => webContents.open({ url }).action)).toEqual(['allow', 'deny']);
+});
+
+test('closing, quitting and leaving unsaved work can be held', () => {
+  runtime.on('before-quit', () => false);
+  expect([isPrevented(window, 'close'), isPrevented(electron.app, 'before-quit')]).toEqual([true, true]);
+  electron.dialog.showMessageBoxSync.mockReturnValueOnce(0).mockReturnValueOnce(1);
+  const unloads = () => isPrevented(window.webContents, 'will-prevent-unload');
+  expect([unloads(), unloads()]).toEqual([true, false]);
+});
+
+test('a dialog stands above the window, and a canceled one gives no path', async () => {
+  const options = { title: '', defaultPath: '', filters: [] };
+  expect(await runtime.dialog.showSave(options, appWindow)).toBeUndefined();
+  expect(electron.dialog.showSaveDialog).toHaveBeenCalledWith(window, options);
+});
+
+test('a download carries the cookies, follows no redirect, and ends with its body', async () => {
+  const redirected = runtime.fetch('first');
+  request.emit('redirect', 302, 'GET', 'second', {});
+  expect(await redirected).toMatchObject({ status: 302, headers: { location: 'second' } });
+  expect(electron.net.request).toHaveBeenCalledWith({
+    url: 'first',
+    redirect: 'manual',
+    useSessionCookies: true,
+  });
+
+  request.removeAllListeners().abort.mockClear();
+  const answered = runtime.fetch('second');
+  request.emit('response', new PassThrough());
+  await once((await answered).body.destroy(), 'close');
+  expect(request.abort).toHaveBeenCalled();
+});
+
+test('protected text comes back', async () => {
+  expect(await runtime.protection.decrypt(await runtime.protection.encrypt('key'))).toBe('key');
+});
