@@ -1,6 +1,6 @@
-import { defineConfig } from 'vite';
+import { build, defineConfig, type UserConfig } from 'vite';
 
-export default defineConfig({
+const forNode = (input: string[], emptyOutDir: boolean): UserConfig => ({
   root: import.meta.dirname,
   // A release is built with the address of the service that its users have.
   define: { 'process.env.TAVO_PUBLIC_SERVER': JSON.stringify(process.env.TAVO_PUBLIC_SERVER ?? '') },
@@ -8,6 +8,30 @@ export default defineConfig({
     ssr: true,
     target: 'node20',
     outDir: 'out',
-    rolldownOptions: { input: ['src/main.ts'], external: ['electron'] },
+    emptyOutDir,
+    rolldownOptions: { input, external: ['electron'] },
   },
+});
+
+/** Each is built by itself into one file: the installer travels to the web server alone. */
+const RELEASE_TOOLS = ['assemble', 'publish-editor-web', 'editor-web-install'];
+
+export default defineConfig({
+  ...forNode(['src/main.ts'], true),
+  plugins: [
+    {
+      name: 'release-tools',
+      async writeBundle({ dir }) {
+        for (const name of RELEASE_TOOLS) {
+          const config = forNode([`src/release/${name}.ts`], false);
+          await build({
+            ...config,
+            configFile: false,
+            logLevel: 'warn',
+            build: { ...config.build, outDir: dir },
+          });
+        }
+      },
+    },
+  ],
 });

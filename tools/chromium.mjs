@@ -2,18 +2,43 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-const NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
+const NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'chrome',
+  'msedge',
+];
+
+/** Where Windows and macOS keep browsers, which they put on no PATH. */
+const INSTALLED = [
+  ...[process.env.ProgramFiles, process.env['ProgramFiles(x86)'], process.env.LOCALAPPDATA].flatMap(
+    (folder) =>
+      folder
+        ? [
+            join(folder, 'Google/Chrome/Application/chrome.exe'),
+            join(folder, 'Microsoft/Edge/Application/msedge.exe'),
+          ]
+        : [],
+  ),
+  ...['Chromium', 'Google Chrome', 'Microsoft Edge'].map(
+    (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+  ),
+];
 
 /** The first of these programs on PATH, else nothing. */
 export function findProgram(...names) {
   const folders = (process.env.PATH ?? '').split(delimiter);
-  return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(canRun);
+  const ending = process.platform === 'win32' ? '.exe' : '';
+  return names.flatMap((name) => folders.map((folder) => join(folder, name + ending))).find(canRun);
 }
 
-/** The program named in CHROMIUM, else the first found on PATH, else nothing. */
+/** The program named in CHROMIUM, else the first that is found, else nothing. */
 export function findChromium() {
   const named = process.env.CHROMIUM;
-  return named && canRun(named) ? named : findProgram(...NAMES);
+  return named && canRun(named) ? named : (findProgram(...NAMES) ?? INSTALLED.find(canRun));
 }
 
 function canRun(file) {

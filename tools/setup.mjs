@@ -35,24 +35,43 @@ export function installPackages() {
 }
 
 export function installBrowser() {
-  if (!findChromium()) installFromDebian('chromium');
+  if (!findChromium()) installFromDebian(['chromium']);
   if (findChromium()) return;
   console.error('Chromium, Chrome or Edge is needed. Install one, or name its program in CHROMIUM.');
   console.error('On Debian: sudo apt-get install chromium');
   process.exit(1);
 }
 
-/** What a visible window needs besides: boxes, a tray, and Korean letters in them. The application runs without, less well. */
-export function installDesktop() {
-  if (!process.env.DISPLAY) return;
-  const programs = { zenity: 'zenity', yad: 'yad', 'xdg-open': 'xdg-utils', xprop: 'x11-utils' };
-  const missing = Object.keys(programs).filter((name) => !findProgram(name));
-  if (missing.length > 0)
-    installFromDebian(...missing.map((name) => programs[name]), 'fonts-nanum', 'fonts-noto-color-emoji');
+/** Programs by what they are for, each with the Debian packages that bring it. All but tests can do without. */
+export const PROGRAMS = {
+  /** Boxes and a tray for a visible window, and Korean letters in them. */
+  desktop: {
+    zenity: ['zenity', 'fonts-nanum', 'fonts-noto-color-emoji'],
+    yad: ['yad'],
+    'xdg-open': ['xdg-utils'],
+    xprop: ['x11-utils'],
+  },
+  service: { ffmpeg: ['ffmpeg'], pdftoppm: ['poppler-utils'], qpdf: ['qpdf'] },
+  tests: {
+    blender: ['blender', 'python3-numpy'],
+    Xvfb: ['xvfb'],
+    openbox: ['openbox'],
+    xdotool: ['xdotool'],
+    openssl: ['openssl'],
+    git: ['git'],
+  },
+};
+
+/** Installs those that are missing, where it can, and names those that still are. */
+export function installPrograms(...kinds) {
+  const programs = Object.assign({}, ...kinds);
+  const missing = () => Object.keys(programs).filter((name) => !findProgram(name));
+  if (missing().length > 0) installFromDebian(missing().flatMap((name) => programs[name]));
+  return missing();
 }
 
 /** Only where that needs no password. */
-function installFromDebian(...packages) {
+function installFromDebian(packages) {
   const system = existsSync('/etc/os-release') ? readFileSync('/etc/os-release', 'utf8') : '';
   if (!/^ID=debian$/m.test(system) || process.getuid?.() !== 0) return;
   console.log(`Installing ${packages.join(', ')} …`);

@@ -1,12 +1,16 @@
 /** `npm start` opens the application. Without TAVO_SERVER it runs against the development service, which it starts too. */
 import { spawn } from 'node:child_process';
+import { createRequire } from 'node:module';
 import { connect } from 'node:net';
 import { join } from 'node:path';
-import { installBrowser, installDesktop, installPackages, run } from './setup.mjs';
+import { installBrowser, installPackages, installPrograms, PROGRAMS, run } from './setup.mjs';
+
+/** On Linux the shell drives the machine's Chromium; elsewhere it runs in Electron. */
+const isLinux = process.platform === 'linux';
 
 installPackages();
-installBrowser();
-installDesktop();
+if (isLinux) installBrowser();
+installPrograms(process.env.DISPLAY ? PROGRAMS.desktop : {}, process.env.TAVO_SERVER ? {} : PROGRAMS.service);
 run(process.execPath, 'tools/build.mjs');
 
 const port = Number(process.env.TAVO_PORT) || 42117;
@@ -22,12 +26,13 @@ if (!process.env.TAVO_SERVER) {
   if (!(await listens(servicePort))) await import('../service/out/main.js');
 }
 
-const display =
-  process.env.DISPLAY || process.env.WAYLAND_DISPLAY ? '' : ' (no display: it runs without a window)';
-console.log(`TAVO LABS: ${origin}/studio/${display}`);
-const application = spawn(process.execPath, ['desktop/out/main.js', ...process.argv.slice(2)], {
-  stdio: 'inherit',
-});
+const hasDisplay = !isLinux || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+console.log(`TAVO LABS: ${origin}/studio/${hasDisplay ? '' : ' (no display: it runs without a window)'}`);
+// Asked for from Node, the package fetches its program at the first time and gives its path.
+const [program, entry] = isLinux
+  ? [process.execPath, 'desktop/out/main.js']
+  : [createRequire(import.meta.url)('electron'), 'desktop'];
+const application = spawn(program, [entry, ...process.argv.slice(2)], { stdio: 'inherit' });
 application.on('exit', (code) => process.exit(code ?? 1));
 // The application ends in order, and this process after it. Ctrl+C reaches both by itself.
 process.on('SIGINT', () => {});
