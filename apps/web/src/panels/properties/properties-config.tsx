@@ -5,6 +5,7 @@ import type { ElementType, TrackElement } from '../../model/elements/types.ts';
 import type { MediaAsset } from '../../model/project/types.ts';
 import { FmShapesIcon } from '../../ui/icons.tsx';
 import { ElementParamsTab } from './element-params-tab.tsx';
+import { MasksTab } from './masks/masks-tab.tsx';
 import type { PropertiesTabId } from './properties-store.ts';
 import { UniformScaleRow } from './uniform-scale-row.tsx';
 
@@ -92,7 +93,7 @@ const TABS: Readonly<Record<PropertiesTabId, TabKind>> = {
       <ElementParamsTab {...props} paramKeys={CHROMA_KEYS} sectionKey="chroma" title="크로마키" />
     ),
   },
-  masks: { label: '마스크', icon: FmShapesIcon },
+  masks: { label: '마스크', icon: FmShapesIcon, Content: MasksTab },
   graphic: { label: '도형', icon: FmShapesIcon },
 };
 

@@ -89,7 +89,7 @@ export function EdgeHandle({
   );
 }
 
-export const IconHandle = ({ icon: Icon, ...props }: Omit<HandleProps, 'cursor'> & { icon: LucideIcon }) => (
+export const IconHandle = ({ icon: Icon, ...props }: HandleProps & { icon: LucideIcon }) => (
   <Handle {...props} size={20}>
     <span className="flex size-5 items-center justify-center rounded-full bg-white text-black shadow-sm">
       <Icon size={12} strokeWidth={2.5} />

@@ -1,5 +1,5 @@
 import { RotateCw } from 'lucide-react';
-import { useEffect, useReducer } from 'react';
+import { useEffect } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { useAtPlayhead } from '../../../editor/use-playhead-time.ts';
 import { useGestureController } from '../../../lib/gesture-controller.ts';
@@ -17,18 +17,10 @@ import { BoundingBoxOutline, CornerHandle, EdgeHandle, IconHandle } from './kit.
 import { getResizeCursor } from './resize-cursor.ts';
 import { findSelectedVisual } from './selected-visual.ts';
 import { type Edge, TransformHandleController } from './transform-handle-controller.ts';
+import { useFontArrivals } from './use-font-arrivals.ts';
 
 const CORNERS = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const;
 const EDGES: readonly Edge[] = ['right', 'left', 'bottom'];
-
-/** A text takes up another space in its own font than in the one that stood in for it. */
-function useFontArrivals(): void {
-  const [, drawAnew] = useReducer((arrivals: number) => arrivals + 1, 0);
-  useEffect(() => {
-    document.fonts.addEventListener('loadingdone', drawAnew);
-    return () => document.fonts.removeEventListener('loadingdone', drawAnew);
-  }, []);
-}
 
 /** The box of the selected clip, and what it is scaled and turned by. */
 export function TransformHandles({ onSnapLinesChange }: Pick<PreviewInputs, 'onSnapLinesChange'>) {

@@ -10,12 +10,17 @@ import {
 } from '../../../render/scene/element-bounds.ts';
 import type { PreviewViewport } from '../viewport/preview-viewport.ts';
 
+export interface GuideLine extends SnapLine {
+  /** Degrees about the canvas's middle: the lines of a turned clip, to which its mask snaps. */
+  readonly rotation?: number;
+}
+
 /** What every gesture on the preview reads at the moment of use. */
 export interface PreviewInputs {
   readonly editor: EditorCore;
   readonly viewport: PreviewViewport;
   readonly isShiftDown: Holder<boolean>;
-  readonly onSnapLinesChange: (lines: readonly SnapLine[]) => void;
+  readonly onSnapLinesChange: (lines: readonly GuideLine[]) => void;
 }
 
 export const NO_SNAP_LINES: readonly SnapLine[] = [];

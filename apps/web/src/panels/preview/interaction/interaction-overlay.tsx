@@ -1,9 +1,10 @@
 import { type PointerEvent, useCallback, useState } from 'react';
 import { isEqual } from '../../../lib/is-equal.ts';
-import type { SnapLine } from '../../../model/elements/canvas-snapping.ts';
 import { TransformHandles } from '../handles/transform-handles.tsx';
+import { MaskHandles } from '../masks/mask-handles.tsx';
+import { useMaskMode } from '../masks/use-mask-mode.ts';
 import { usePreviewViewport } from '../viewport/preview-viewport.ts';
-import { NO_SNAP_LINES } from './inputs.ts';
+import { type GuideLine, NO_SNAP_LINES } from './inputs.ts';
 import { SnapGuides } from './snap-guides.tsx';
 import { TextEditOverlay } from './text-edit-overlay.tsx';
 import { usePreviewInteraction } from './use-preview-interaction.ts';
@@ -13,10 +14,12 @@ export function PreviewInteractionOverlay() {
   const viewport = usePreviewViewport();
   const [snapLines, setSnapLines] = useState(NO_SNAP_LINES);
   const onSnapLinesChange = useCallback(
-    (lines: readonly SnapLine[]) => setSnapLines((shown) => (isEqual(shown, lines) ? shown : lines)),
+    (lines: readonly GuideLine[]) => setSnapLines((shown) => (isEqual(shown, lines) ? shown : lines)),
     [],
   );
-  const interaction = usePreviewInteraction({ onSnapLinesChange });
+  const isMaskMode = useMaskMode();
+  const Handles = isMaskMode ? MaskHandles : TransformHandles;
+  const interaction = usePreviewInteraction({ onSnapLinesChange, isMaskMode });
   const endPress = (event: PointerEvent) => {
     if (!viewport.handlePanPointerUp(event)) interaction.onPointerUp(event);
   };
@@ -43,7 +46,7 @@ export function PreviewInteractionOverlay() {
       {interaction.editingText ? (
         <TextEditOverlay {...interaction.editingText} onCommit={interaction.commitTextEdit} />
       ) : (
-        <TransformHandles onSnapLinesChange={onSnapLinesChange} />
+        <Handles onSnapLinesChange={onSnapLinesChange} />
       )}
       <SnapGuides lines={snapLines} />
     </div>

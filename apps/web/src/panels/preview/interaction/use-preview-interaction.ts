@@ -7,11 +7,11 @@ import type { PreviewInputs } from './inputs.ts';
 import { PreviewInteractionController } from './interaction-controller.ts';
 
 interface PreviewInteractionInput extends Pick<PreviewInputs, 'onSnapLinesChange'> {
-  readonly isMaskMode?: boolean;
+  readonly isMaskMode: boolean;
 }
 
 /** Selecting, moving and typing on the picture. */
-export function usePreviewInteraction({ onSnapLinesChange, isMaskMode = false }: PreviewInteractionInput) {
+export function usePreviewInteraction({ onSnapLinesChange, isMaskMode }: PreviewInteractionInput) {
   const editor = useEditor();
   const controller = useGestureController(PreviewInteractionController, {
     editor,

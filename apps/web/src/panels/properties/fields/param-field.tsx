@@ -92,6 +92,9 @@ const CONTROLS: Readonly<Record<ParamType, (props: ParamControlProps) => ReactNo
   text: ({ value, ...props }) => <TextField {...props} value={String(value)} />,
 };
 
+/** The control alone, without a label. */
+export const ParamControl = (props: ParamControlProps) => CONTROLS[props.param.type](props);
+
 /** One value of a clip, effect or graphic, with the control that its type asks for. */
 export function PropertyParamField({
   keyframe,
@@ -99,7 +102,7 @@ export function PropertyParamField({
 }: ParamControlProps & { keyframe?: KeyframeControl }) {
   const { label, type, keyframable } = props.param;
   const controls = keyframe && keyframable !== false && <KeyframeControls {...{ label, keyframe }} />;
-  const control = CONTROLS[type](props);
+  const control = <ParamControl {...props} />;
   if (type === 'text') {
     return (
       <SectionField label={label} beforeLabel={controls}>
