@@ -29,7 +29,14 @@ export default defineConfig({
         // Found only while tests run, a package would reload them midway.
         optimizeDeps: {
           include: [
-            ...['mediabunny', '@soundtouchjs/core', 'culori', 'zustand', 'zustand/middleware'],
+            ...[
+              'mediabunny',
+              '@soundtouchjs/core',
+              'countries-list',
+              'culori',
+              'zustand',
+              'zustand/middleware',
+            ],
             ...[
               'react',
               'react/jsx-dev-runtime',

@@ -1,7 +1,9 @@
 /** Files that the editor fetches from its own origin while it runs, taken from packages: built in, and served in development. */
+
 import { readFileSync } from 'node:fs';
 import { basename, extname } from 'node:path';
 import { defaultClientConditions, type Plugin } from 'vite';
+import { COUNTRIES_BY_REGION } from '../apps/web/src/model/stickers/flags/country-table.ts';
 import { withPixelRange } from './tflite-metadata.ts';
 
 const BASE = '/editor/';
@@ -18,6 +20,15 @@ interface PackageFile {
 const into = (folder: string, files: string[]): PackageFile[] =>
   files.map((from) => ({ from, to: `${folder}/${basename(from)}` }));
 
+/** The square set, since stickers are laid out square. The files name no size of their own. */
+const FLAGS = Object.values(COUNTRIES_BY_REGION)
+  .flat()
+  .map(([code]): PackageFile => {
+    const name = `${code.toLowerCase()}.svg`;
+    const change = (svg: Buffer) => svg.toString().replace('<svg ', '<svg width="512" height="512" ');
+    return { from: `flag-icons/flags/1x1/${name}`, to: `flags/${name}`, change };
+  });
+
 const FILES: PackageFile[] = [
   ...into('models/onnxruntime', [
     'onnxruntime-web/dist/ort-wasm-simd-threaded.asyncify.mjs',
@@ -33,6 +44,8 @@ const FILES: PackageFile[] = [
     change: withPixelRange,
   },
   { from: '@huggingface/transformers/LICENSE', to: 'licenses/apache-2.0.txt' },
+  ...FLAGS,
+  { from: 'flag-icons/LICENSE', to: 'licenses/flags.txt' },
 ];
 
 const TYPES: Record<string, string> = {

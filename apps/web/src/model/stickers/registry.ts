@@ -1,4 +1,6 @@
 import { DefinitionRegistry } from '../params/definition-registry.ts';
+import { flagsProvider } from './flags/provider.ts';
+import { shapesProvider } from './shapes.ts';
 import { parseStickerId } from './sticker-id.ts';
 import type { StickerProvider } from './types.ts';
 
@@ -15,7 +17,7 @@ export const logosProvider: StickerProvider = {
   resolveUrl: ({ stickerId }) => stickerId,
 };
 
-const DEFAULT_PROVIDERS: readonly StickerProvider[] = [logosProvider];
+const DEFAULT_PROVIDERS: readonly StickerProvider[] = [logosProvider, flagsProvider, shapesProvider];
 
 /** Adds what is missing; safe to call again. */
 export function registerDefaultStickerProviders({

@@ -7,7 +7,7 @@ export interface StickerItem {
   readonly metadata: Readonly<Record<string, unknown>>;
 }
 
-interface Paging {
+export interface Paging {
   readonly limit?: number;
   readonly page?: number;
 }
