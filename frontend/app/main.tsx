@@ -10,6 +10,7 @@ const PAGES: Record<string, () => Promise<ComponentType>> = {
   '/studio/*?': async () => (await import('./studio/layout.tsx')).StudioLayout,
   '/signup': async () => (await import('./account/signup-page.tsx')).SignupPage,
   '/app-login': async () => (await import('./account/app-login-page.tsx')).AppLoginPage,
+  '/gen': async () => (await import('./gen/gen-page.tsx')).GenerationWorkspace,
   '/edit': async () => (await import('./edit/edit-page.tsx')).EditPage,
   '/comfy': async () => (await import('./comfy/comfy-page.tsx')).ComfyPage,
 };

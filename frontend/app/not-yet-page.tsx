@@ -2,7 +2,6 @@ import { useLocation } from 'wouter';
 import { useEmbedBridge } from '../lib/host/embed-bridge.ts';
 
 const COMING: Readonly<Record<string, string>> = {
-  '/gen': '생성 작업실과 라이브러리',
   '/work': 'Canvas',
   '/market': '워크플로우 마켓',
   '/tools': '파일 도구',

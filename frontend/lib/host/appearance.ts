@@ -35,6 +35,7 @@ function applyScale(scale: string): void {
   const { style } = document.documentElement;
   const framed = window.parent !== window;
   const zoom = framed ? framedZoom(scale, innerWidth * (Number(style.zoom) || 1)) : 1;
+  document.documentElement.toggleAttribute('data-framed', framed);
   style.zoom = zoom === 1 ? '' : String(zoom);
   style.setProperty('--zoom', String(zoom));
   style.setProperty('--uik', String(zoomOf(scale)));

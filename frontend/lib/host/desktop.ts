@@ -2,13 +2,14 @@
 
 const LOCAL_ORIGIN = 'http://127.0.0.1:42117';
 
+export const insideDesktop = location.origin === LOCAL_ORIGIN;
+
 /** Opens the sign-in page in the user's own browser; absent outside the desktop application. */
-export const startBrowserSignIn =
-  location.origin === LOCAL_ORIGIN
-    ? async (mode: string): Promise<void> => {
-        const response = await fetch(`/desktop/auth/start${mode === 'signup' ? '?mode=signup' : ''}`, {
-          method: 'POST',
-        });
-        if (!response.ok) throw new Error('브라우저를 열지 못했어요');
-      }
-    : undefined;
+export const startBrowserSignIn = insideDesktop
+  ? async (mode: string): Promise<void> => {
+      const response = await fetch(`/desktop/auth/start${mode === 'signup' ? '?mode=signup' : ''}`, {
+        method: 'POST',
+      });
+      if (!response.ok) throw new Error('브라우저를 열지 못했어요');
+    }
+  : undefined;

@@ -1,0 +1,47 @@
+import { useEffect, useState } from 'react';
+import { SignedIn } from '../../lib/account/signed-in.tsx';
+import { useEmbedBridge } from '../../lib/host/embed-bridge.ts';
+import { setRunOwner } from '../../lib/runs/mirrors.ts';
+import { Spinner } from '../../lib/ui/spinner.tsx';
+import { type PageRequest, readRequest } from './rules/request.ts';
+import { takeFiles } from './state/attach.ts';
+import { followPrice } from './state/estimate.ts';
+import { talkToHost } from './state/host.ts';
+import { startWorkspace } from './state/start.ts';
+import { useWorkspace } from './state/workspace.ts';
+import { ChatView } from './views/chat/chat-view.tsx';
+import { LibraryPanel } from './views/library/library-panel.tsx';
+import { MediaView } from './views/media/media-view.tsx';
+
+function TabView() {
+  const tab = useWorkspace((state) => state.tab);
+  const ready = useWorkspace((state) => state.ready);
+  if (!ready) return <Spinner />;
+  if (tab === 'library') return <LibraryPanel />;
+  return tab === 'text' ? <ChatView /> : <MediaView />;
+}
+
+function Workspace({ request, userId }: { request: PageRequest; userId: string }) {
+  useEffect(followPrice, []);
+  useEffect(takeFiles, []);
+  useEffect(() => {
+    setRunOwner(userId);
+    void startWorkspace(request);
+  }, [request, userId]);
+  return (
+    <main className="flex h-full flex-col">
+      <TabView />
+    </main>
+  );
+}
+
+/** Chat, pictures, video, sound or the library: the one of them that the address names. */
+export function GenerationWorkspace() {
+  useEmbedBridge();
+  const [request] = useState(() => readRequest(new URLSearchParams(location.search)));
+  useEffect(() => {
+    if (!request) return location.replace('/');
+    return talkToHost();
+  }, [request]);
+  return request && <SignedIn>{(user) => <Workspace request={request} userId={user.user_id} />}</SignedIn>;
+}

@@ -1,0 +1,30 @@
+/** Folding a long chat, and taking messages out of it. */
+import type { Model } from '../../../lib/api/index.ts';
+import { type Chat, type ChatMessage, type ChatSummary, formatTurn } from '../../../lib/chat/transcript.ts';
+
+const FOLD_INSTRUCTION =
+  '긴 대화에서 오래되어 접히는 부분이다. 이후 대화에 필요한 사실·결정·이름·숫자·요청사항을 보존해 한국어 800자 이내로 요약하라. 요약문만 출력한다.';
+
+export function foldPrompt(folded: readonly ChatMessage[], summary: ChatSummary | undefined): string {
+  const earlier = summary?.text ? `[기존 요약]\n${summary.text}\n\n` : '';
+  return `${FOLD_INSTRUCTION}\n\n${earlier}[접히는 대화]\n${folded.map(formatTurn).join('\n')}`;
+}
+
+export const cheapestModel = (models: readonly Model[]): Model | undefined =>
+  models.toSorted(
+    (a, b) => (a.credits ?? 9e9) - (b.credits ?? 9e9) || (a.unit_cost_usd ?? 9) - (b.unit_cost_usd ?? 9),
+  )[0];
+
+/** Without a question and its answer, whichever of the two stands at the index. */
+export function withoutPair({ messages, summary }: Chat, index: number): Chat {
+  const first = messages[index]?.role === 'user' ? index : index - 1;
+  const isPair = messages[first]?.role === 'user' && messages[first + 1]?.role === 'assistant';
+  const removed = isPair ? [first, first + 1] : [index];
+  return {
+    messages: messages.filter((_, place) => !removed.includes(place)),
+    summary: summary && {
+      ...summary,
+      upto: summary.upto - removed.filter((place) => place < summary.upto).length,
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import type { Generation } from '../../../lib/api/index.ts';
+import type { Params } from './models.ts';
+
+/** One call's results. Of one made in this frame, `prompt` is what was typed; what was sent is in `params`. */
+export type ResultRecord = Pick<Generation, 'modality' | 'model_id' | 'prompt' | 'params' | 'outputs'> & {
+  id: number | undefined;
+};
+
+/** One output, as a tile shows it. */
+export interface ResultItem extends Pick<Generation, 'model_id' | 'prompt' | 'params'> {
+  type: string;
+  url: string;
+  gid: number | undefined;
+}
+
+export const resultItems = ({ id, modality, outputs, ...made }: ResultRecord): ResultItem[] =>
+  outputs.map((url) => ({ ...made, type: modality, url, gid: id }));
+
+/** A record goes with its last output. */
+export const withoutOutput = (records: readonly ResultRecord[], id: number, url: string): ResultRecord[] =>
+  records.flatMap((record) => {
+    if (record.id !== id) return [record];
+    const outputs = record.outputs.filter((output) => output !== url);
+    return outputs.length > 0 ? [{ ...record, outputs }] : [];
+  });
+
+export const newestOutput = (records: readonly ResultRecord[]): string | undefined =>
+  records.findLast(({ outputs }) => outputs.length > 0)?.outputs[0];
+
+/** Width over height. */
+export function ratioStyle(params: Params | undefined): number | undefined {
+  const [, width, height] = (/^(\d+):(\d+)$/.exec(String(params?.aspect_ratio)) ?? []).map(Number);
+  return width && height ? width / height : undefined;
+}
+
+const EXTENSIONS: Readonly<Record<string, string>> = { image: 'png', video: 'mp4', audio: 'mp3' };
+
+export function downloadName({ type, prompt }: Pick<ResultItem, 'type' | 'prompt'>): string {
+  const stem = (prompt ?? '')
+    .replace(/[^\w가-힣 -]/g, '')
+    .trim()
+    .slice(0, 40);
+  return `${stem || 'zumble'}.${EXTENSIONS[type] ?? 'bin'}`;
+}

@@ -1,0 +1,54 @@
+import type { Model } from '../../../lib/api/index.ts';
+import { feedPicture, type Params, sentParams, takesPrompt } from '../rules/models.ts';
+import { continuePrompt, resolveMentions } from '../rules/prompt.ts';
+import { sendChat } from './chat.ts';
+import { duringCall, failureText, runJob, statusOf } from './job.ts';
+import { canSubmit, change, isBusy, referenceTags, setParams, showError, workspace } from './workspace.ts';
+
+async function generate(model: Model, typed: string, params: Params): Promise<void> {
+  const { tab, mediaText } = workspace();
+  const { outputs, generation_id: id } = await runJob(model.id, params);
+  if (outputs.length === 0) return showError('생성 결과가 비었습니다.');
+  const fed = tab === 'image' ? feedPicture(model, outputs[0]) : undefined;
+  change((now) => ({
+    results: [...now.results, { id, modality: tab, model_id: model.id, prompt: typed, params, outputs }],
+    pending: undefined,
+    lastPrompt: String(params.prompt ?? ''),
+    mediaText: now.mediaText === mediaText ? undefined : now.mediaText,
+    params: { ...now.params, ...fed },
+    optionsOpen: fed !== undefined,
+  }));
+  if (tab === 'video' && params.start_frame && !workspace().params.start_frame)
+    setParams({ start_frame: params.start_frame });
+}
+
+/** What the go button and Enter do. */
+export async function submitGeneration(): Promise<void> {
+  change({ retryable: '' });
+  const state = workspace();
+  const { tab, model } = state;
+  if (tab === 'text') return sendChat();
+  if (!model || isBusy(state) || !canSubmit(state)) return;
+
+  const typed = state.prompt.trim();
+  const tags = referenceTags(state.params);
+  const params = {
+    ...(takesPrompt(model) && { prompt: resolveMentions(continuePrompt(state, tags), tags) }),
+    ...sentParams(state),
+  };
+  change({ error: '', prompt: '', pending: { caption: typed, params } });
+  await duringCall(async () => {
+    try {
+      await generate(model, typed, params);
+    } catch (failure) {
+      const error = failureText('생성 실패', failure);
+      // Without a plain refusal the job may still be running, and another try would pay twice.
+      const refused = ![undefined, 504].includes(statusOf(failure));
+      change(({ prompt }) => ({
+        error,
+        retryable: refused ? error : '',
+        prompt: prompt.trim() ? prompt : typed,
+      }));
+    }
+  });
+}

@@ -1,0 +1,54 @@
+/** What the page and the host that frames it tell each other. */
+import { oneLine } from '../../../lib/base/text.ts';
+import { insideDesktop } from '../../../lib/host/desktop.ts';
+import { tellHost } from '../../../lib/host/messages.ts';
+import { givenTitle, renameSession } from '../../../lib/library/titles.ts';
+import { ensureSession, useWorkspace, type Workspace, workspace } from './workspace.ts';
+
+function tellTitle({ session, messages, results }: Workspace): void {
+  if (messages.length + results.length === 0) return;
+  const question = messages.find(({ role }) => role === 'user');
+  const words = results[0]
+    ? results[0].prompt || '새 작업'
+    : question?.content || question?.fileName || '새 대화';
+  tellHost({ type: 'qd:title', title: givenTitle(session) || oneLine(words).slice(0, 24) });
+}
+
+const tellDirty = ({ prompt, chatImages, chatDocument }: Workspace) =>
+  tellHost({ type: 'qd:dirty', dirty: Boolean(prompt.trim() || chatImages.length || chatDocument) });
+
+function onMessage({ origin, source, data }: MessageEvent): void {
+  if (origin !== location.origin || source !== window.parent || data?.type !== 'qd:rename') return;
+  const title = typeof data.title === 'string' && data.title.trim().slice(0, 40);
+  if (!title) return;
+  renameSession(ensureSession(), title);
+  tellHost({ type: 'qd:title', title });
+}
+
+function onKey(event: KeyboardEvent): void {
+  const { key, ctrlKey, altKey, metaKey, shiftKey, target } = event;
+  const typing =
+    target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
+  if (insideDesktop && ctrlKey && key === 'Tab') tellHost({ type: 'qd:cycle', back: shiftKey });
+  else if (/^w$/i.test(key) && !metaKey && !typing && (altKey ? !ctrlKey : ctrlKey && insideDesktop))
+    tellHost({ type: 'qd:close' });
+  else return;
+  event.preventDefault();
+}
+
+/** Gives what ends it. */
+export function talkToHost(): () => void {
+  tellDirty(workspace());
+  const unsubscribe = useWorkspace.subscribe((state, before) => {
+    const changed = (...keys: (keyof Workspace)[]) => keys.some((key) => state[key] !== before[key]);
+    if (changed('messages', 'results')) tellTitle(state);
+    if (changed('prompt', 'chatImages', 'chatDocument')) tellDirty(state);
+  });
+  addEventListener('message', onMessage);
+  addEventListener('keydown', onKey);
+  return () => {
+    unsubscribe();
+    removeEventListener('message', onMessage);
+    removeEventListener('keydown', onKey);
+  };
+}

@@ -1,0 +1,27 @@
+import { ServiceError, studioApi } from '../../../lib/api/index.ts';
+import { tellHost } from '../../../lib/host/messages.ts';
+import type { Params } from '../rules/models.ts';
+import { change, ensureSession, reasonOf, whileBusy } from './workspace.ts';
+
+/** A job whose result the library keeps under the tab's session. */
+export const runJob = (modelId: string, params: Params) =>
+  studioApi.runGeneration(modelId, params, ensureSession(), '', {
+    onProgress: (jobState) => change({ jobState }),
+  });
+
+/** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
+export async function duringCall(call: () => Promise<void>): Promise<void> {
+  try {
+    await whileBusy(call);
+  } finally {
+    change({ jobState: '', pending: undefined });
+    tellHost({ type: 'qd:credit' });
+  }
+}
+
+export const statusOf = (error: unknown) => (error instanceof ServiceError ? error.status : undefined);
+
+export function failureText(what: string, error: unknown): string {
+  const status = statusOf(error);
+  return `${what}${status ? ` (${status})` : ''}: ${reasonOf(error)}`;
+}

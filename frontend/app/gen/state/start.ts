@@ -1,0 +1,121 @@
+/** How a tab comes to be: its catalog, what it restores, and what the address lays over that. */
+import { type Generation, studioApi } from '../../../lib/api/index.ts';
+import { parseTranscript } from '../../../lib/chat/transcript.ts';
+import { listWhole } from '../../../lib/library/whole.ts';
+import { claimAutorun } from '../../../lib/runs/steps.ts';
+import { accepts, defaultParams, feedPicture, paramsWhere, restorableParams } from '../rules/models.ts';
+import type { PageRequest } from '../rules/request.ts';
+import { newestOutput } from '../rules/results.ts';
+import { hasGallery, isGenerated } from '../rules/tabs.ts';
+import { submitGeneration } from './generate.ts';
+import { change, reasonOf, selectModel, setParams, showError, workspace } from './workspace.ts';
+
+/** A generation to go on from, with the items of its session when they were read already. */
+interface Found {
+  generation: Generation;
+  items?: Generation[];
+}
+
+async function loadCatalog(): Promise<void> {
+  try {
+    const { controls = [], models = [] } = await studioApi.listModels(workspace().tab);
+    change({ controls, models });
+  } catch (error) {
+    showError(`모델 로드 실패: ${reasonOf(error)}`);
+  }
+}
+
+async function lookUp({ tab, session, reuse }: PageRequest): Promise<Found | undefined> {
+  if (!session && !reuse) return undefined;
+  try {
+    const items = await (session
+      ? listWhole({ session_id: session })
+      : studioApi.listGenerations({ modality: tab, limit: 200 }));
+    const generation = session
+      ? (items.findLast(({ modality }) => modality === tab) ?? items.at(-1))
+      : items.find(({ id }) => String(id) === reuse);
+    if (generation) return { generation, ...(session && { items }) };
+    showError('이전 작업을 찾지 못했어요 — 새 세션으로 시작합니다.');
+  } catch (error) {
+    showError(`${session ? '세션' : '이전 작업'} 복원 실패: ${reasonOf(error)} — 새 세션으로 시작합니다.`);
+  }
+  return undefined;
+}
+
+function restoreSession(session: string, items: readonly Generation[]): void {
+  const { tab, model } = workspace();
+  const results = items.filter(({ modality }) => modality === tab);
+  if (tab === 'text') {
+    change({ session, ...parseTranscript(results.at(-1) ?? {}) });
+    return;
+  }
+  const lastPrompt = results.findLast(({ prompt }) => prompt)?.prompt ?? '';
+  change({ session, results, lastPrompt, optionsOpen: results.length === 0 });
+  if (tab === 'image') setParams(feedPicture(model, newestOutput(results)));
+}
+
+async function restore({ generation, items }: Found): Promise<void> {
+  const { controls, models } = workspace();
+  const { model_id, params, session_id, modality, outputs } = generation;
+  const model = models.find(({ id }) => id === model_id) ?? models[0];
+  change({ prompt: '' });
+  selectModel(model, { ...defaultParams(controls), ...restorableParams(params) });
+  if (!session_id) {
+    if (modality === 'text') change(parseTranscript(generation));
+    if (modality === 'image' && outputs[0])
+      setParams(accepts(model, 'ref_images') ? { ref_images: [outputs[0]] } : { init_image: outputs[0] });
+    return;
+  }
+  try {
+    restoreSession(session_id, items ?? (await listWhole({ session_id })));
+  } catch (error) {
+    showError(`세션 기록 복원 실패: ${reasonOf(error)} — 새 세션으로 진행합니다.`);
+  }
+}
+
+function beginAnew({ tab, prepared }: PageRequest): void {
+  const { controls, models } = workspace();
+  const toGallery = hasGallery(tab) && !prepared;
+  selectModel(toGallery ? undefined : models[0], defaultParams(controls));
+  change({ optionsOpen: !toGallery });
+}
+
+function applyRequest({ tab, modelId, params, frame }: PageRequest): void {
+  const { controls, models, model: selected } = workspace();
+  if (models.length === 0) return;
+  const named = models.find(({ id }) => id === modelId);
+  if (modelId && !named) showError(`워크플로우가 지정한 모델(${modelId})이 없어 기본 모델로 엽니다.`);
+  const model = named ?? selected;
+  const values = paramsWhere(params, (key) => controls.some((control) => control.key === key));
+  const framed = tab === 'video' && frame && [model, ...models].find((one) => accepts(one, 'start_frame'));
+  if (framed) selectModel(framed, { ...values, start_frame: frame });
+  else selectModel(model, values);
+}
+
+/** Runs once for a page, when its user is known. */
+export async function startWorkspace(request: PageRequest): Promise<void> {
+  const { query, tab, prompt, session, reuse } = request;
+  change({ tab, prompt, ready: tab === 'library' });
+  if (tab === 'library') return;
+  const autorun = Boolean(prompt) && claimAutorun(query);
+
+  const [found] = await Promise.all([lookUp(request), loadCatalog()]);
+  if (found) await restore(found);
+  else if (!session && !reuse) beginAnew(request);
+  applyRequest(request);
+  change({ ready: true });
+
+  if (!autorun) return;
+  change({ prompt });
+  await submitGeneration();
+}
+
+/** Turns the library into the tab that made an item, and goes on from it. */
+export async function reuseGeneration(generation: Generation): Promise<void> {
+  const tab = generation.modality;
+  if (!isGenerated(tab)) return;
+  change({ tab, ready: false, ...(tab !== 'text' && { session: '' }) });
+  await loadCatalog();
+  await restore({ generation });
+  change({ ready: true });
+}

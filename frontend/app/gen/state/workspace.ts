@@ -1,0 +1,129 @@
+/** All that one frame knows. A frame generates in one tab for its whole life, so nothing here is kept by tab. */
+import { create } from 'zustand';
+import { type CreditEstimate, type Model, type ModelControl, messageOf } from '../../../lib/api/index.ts';
+import type { Chat } from '../../../lib/chat/transcript.ts';
+import type { TextAttachment } from '../rules/attachments.ts';
+import { offeredParams, type Params, takesPrompt, textList } from '../rules/models.ts';
+import type { ResultItem, ResultRecord } from '../rules/results.ts';
+import type { Tab } from '../rules/tabs.ts';
+
+export interface Workspace extends Chat {
+  tab: Tab;
+  /** The catalog has come, and what was to be restored. Before, nothing is shown that a late answer could undo. */
+  ready: boolean;
+  controls: ModelControl[];
+  models: Model[];
+  model: Model | undefined;
+  params: Params;
+  /** `pending` while these are the figures of earlier settings. */
+  estimate: (CreditEstimate & { pending?: boolean }) | undefined;
+
+  prompt: string;
+  chatDocument: TextAttachment | undefined;
+  chatImages: string[];
+  mediaText: TextAttachment | undefined;
+
+  /** Empty until it is first needed. */
+  session: string;
+  /** Oldest first. */
+  results: ResultRecord[];
+  /** What the next prompt continues. */
+  lastPrompt: string;
+
+  /** How many calls and readings of PDFs are under way. */
+  tasks: number;
+  /** When the first of them began, in milliseconds. */
+  busySince: number;
+  jobState: string;
+  /** What the running job was asked for. */
+  pending: { caption: string; params: Params } | undefined;
+  /** The page's one line for errors and notices. */
+  error: string;
+  /** The error for which another try is offered. */
+  retryable: string;
+
+  optionsOpen: boolean;
+  viewed: ResultItem | undefined;
+  /** Raised to give the prompt box the focus. */
+  focusRequests: number;
+}
+
+export const useWorkspace = create<Workspace>(() => ({
+  tab: 'text',
+  ready: false,
+  controls: [],
+  models: [],
+  model: undefined,
+  params: {},
+  estimate: undefined,
+  prompt: '',
+  chatDocument: undefined,
+  chatImages: [],
+  mediaText: undefined,
+  session: '',
+  messages: [],
+  summary: undefined,
+  results: [],
+  lastPrompt: '',
+  tasks: 0,
+  busySince: 0,
+  jobState: '',
+  pending: undefined,
+  error: '',
+  retryable: '',
+  optionsOpen: true,
+  viewed: undefined,
+  focusRequests: 0,
+}));
+
+export const { getState: workspace, setState: change } = useWorkspace;
+
+export const isBusy = ({ tasks }: Workspace) => tasks > 0;
+
+export function canSubmit({ model, prompt, mediaText, params }: Workspace): boolean {
+  return Boolean(model && (takesPrompt(model) ? prompt.trim() || mediaText : params.init_image));
+}
+
+export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Result> {
+  change(({ tasks }) => ({ tasks: tasks + 1, ...(tasks === 0 && { busySince: Date.now() }) }));
+  try {
+    return await task();
+  } finally {
+    change(({ tasks }) => ({ tasks: tasks - 1 }));
+  }
+}
+
+export const showError = (error: string) => change({ error });
+
+/** For the end of a sentence of ours that says what failed. */
+export const reasonOf = (error: unknown) => messageOf(error, '알 수 없는 오류');
+
+export const setParams = (values: Params | undefined) =>
+  change(({ params }) => ({ params: { ...params, ...values } }));
+
+/** Selects a model, with new values for some options; the choices that it doesn't offer go. */
+export function selectModel(model: Model | undefined, values?: Params): void {
+  change(({ controls, params }) => ({
+    model,
+    params: offeredParams({ controls, model, params: { ...params, ...values } }),
+  }));
+}
+
+export const focusPrompt = () => change(({ focusRequests }) => ({ focusRequests: focusRequests + 1 }));
+
+export function ensureSession(): string {
+  if (!workspace().session)
+    change({ session: `s_${Math.random().toString(36).slice(2)}${Date.now().toString(36)}` });
+  return workspace().session;
+}
+
+/** A picture keeps its tag for the life of the page, so that a mention never comes to mean another. */
+const tags = new Map<string, string>();
+
+function tagNameFor(url: string): string {
+  const tag = tags.get(url) ?? `이미지${tags.size + 1}`;
+  tags.set(url, tag);
+  return tag;
+}
+
+export const referenceTags = (params: Params): string[] => textList(params.ref_images).map(tagNameFor);
