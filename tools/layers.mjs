@@ -23,6 +23,19 @@ const LAYERS = {
   ],
   frontend: ['lib', 'app'],
   'frontend/lib': ['base', 'api', 'host', 'ui', 'account', 'chat', 'runs', 'library'],
+  'service/src': [
+    'base',
+    'store',
+    'media',
+    'accounts',
+    'credits',
+    'library',
+    'convert',
+    'generate',
+    'workflows',
+    'messages',
+    'operations',
+  ],
 };
 
 let wrong = 0;

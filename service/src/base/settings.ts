@@ -6,6 +6,8 @@ export interface ServiceSettings {
   readonly pagesFolder: string;
   /** The origin that pages see; addresses of stored files begin with it. */
   readonly publicOrigin: string;
-  /** With a code, people who know it can make accounts. */
+  /** A sign-up code that is never used up. */
   readonly signupCode?: string | undefined;
+  /** Where the desktop application is downloaded from. */
+  readonly installerUrl?: string | undefined;
 }

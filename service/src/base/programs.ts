@@ -1,0 +1,51 @@
+import { execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { Refusal, refuse } from './refusal.ts';
+import { MINUTE } from './time.ts';
+
+export type Program = 'ffmpeg' | 'qpdf' | 'pdfinfo' | 'pdftoppm' | 'pdftotext' | 'pdfimages';
+
+const TIME_LIMIT = 15 * MINUTE;
+
+/** A folder of its own for one piece of work, and the word to stop it. */
+export interface Workplace {
+  readonly folder: string;
+  readonly signal: AbortSignal;
+}
+
+/** The program ran and gave up; the message is what it said. */
+export class ProgramFailure extends Error {}
+
+export const isInstalled = (program: Program): boolean =>
+  (process.env.PATH ?? '')
+    .split(delimiter)
+    .some((folder) => existsSync(join(folder, process.platform === 'win32' ? `${program}.exe` : program)));
+
+/** Runs a program in the workplace and gives what it printed. Arguments are ours, never a caller's text. */
+export function runProgram(
+  program: Program,
+  args: readonly string[],
+  { folder, signal }: Workplace,
+): Promise<string> {
+  if (!isInstalled(program)) {
+    const name = program.startsWith('pdf') ? `poppler(${program})` : program;
+    refuse(503, `서버에 ${name} 프로그램이 없어 이 작업을 할 수 없어요.`);
+  }
+  return new Promise((resolve, reject) => {
+    const options = {
+      cwd: folder,
+      signal,
+      timeout: TIME_LIMIT,
+      killSignal: 'SIGKILL',
+      maxBuffer: 2 ** 25,
+      windowsHide: true,
+    } as const;
+    execFile(program, args, options, (error, printed, complaints) => {
+      if (!error) resolve(printed);
+      else if (signal.aborted) reject(new Refusal(503, '작업이 중단됐어요.'));
+      else if (error.killed) reject(new Refusal(503, '시간이 너무 오래 걸려 작업을 멈췄어요.'));
+      else reject(new ProgramFailure(complaints || error.message));
+    });
+  });
+}

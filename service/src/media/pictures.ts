@@ -1,0 +1,85 @@
+import { createRequire } from 'node:module';
+import sharp, { type OverlayOptions, type Sharp } from 'sharp';
+import { refuse } from '../base/refusal.ts';
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A picture that could be read, with its size as it stands upright. */
+export interface Picture extends Size {
+  readonly bytes: Uint8Array;
+}
+
+const FONT = createRequire(import.meta.url).resolve('pretendard/dist/public/static/Pretendard-SemiBold.otf');
+
+const unreadable = () => refuse(400, '이미지를 읽을 수 없어요 — 손상됐거나 지원하지 않는 형식이에요.');
+
+/** Cameras write files with small faults that every viewer forgives. */
+export const upright = (bytes: Uint8Array, animated = false): Sharp =>
+  sharp(bytes, { autoOrient: true, failOn: 'error', animated });
+
+export async function readPicture(bytes: Uint8Array): Promise<Picture> {
+  try {
+    // The head alone says nothing of a file that was cut short.
+    await upright(bytes).resize(8, 8).raw().toBuffer();
+    return { bytes, ...(await upright(bytes).metadata()).autoOrient };
+  } catch {
+    return unreadable();
+  }
+}
+
+const ENCODERS = {
+  jpg: (picture: Sharp) => picture.flatten({ background: '#fff' }).jpeg({ quality: 92 }),
+  png: (picture: Sharp) => picture.png(),
+  webp: (picture: Sharp) => picture.webp({ quality: 85 }),
+};
+
+export type PictureFormat = keyof typeof ENCODERS;
+
+export async function convertPicture(bytes: Uint8Array, format: PictureFormat): Promise<Buffer> {
+  try {
+    const moves = format === 'webp' && (await upright(bytes).metadata()).delay !== undefined;
+    return await ENCODERS[format](upright(bytes, moves)).toBuffer();
+  } catch (error) {
+    return /too large|pixel limit/.test(String(error))
+      ? refuse(400, '이미지가 너무 커서 변환할 수 없어요.')
+      : unreadable();
+  }
+}
+
+/** White letters on a dark plate, at most `width` wide. Nothing for a text without a letter that the font has. */
+export async function plate(
+  text: string,
+  letterSize: number,
+  width: number,
+): Promise<(Size & OverlayOptions) | undefined> {
+  const markup = text
+    .replace(/[\p{C}\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\p{M}\s]+/gu, ' ')
+    .trim()
+    .replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
+  if (!/[\p{L}\p{N}]/u.test(markup)) return undefined;
+  const margin = Math.round(letterSize * 0.6);
+  const { data, info } = await sharp({
+    text: {
+      text: `<span foreground="white">${markup}</span>`,
+      font: `Pretendard SemiBold ${letterSize}`,
+      fontfile: FONT,
+      width: width - 2 * margin,
+      align: 'centre',
+      wrap: 'word-char',
+      spacing: Math.round(letterSize * 0.3),
+      rgba: true,
+    },
+  })
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  const size = { width: info.width + 2 * margin, height: info.height + 2 * margin };
+  const ground = `<svg width="${size.width}" height="${size.height}"><rect width="100%" height="100%" rx="${margin}" fill-opacity="0.5"/></svg>`;
+  const input = await sharp(Buffer.from(ground))
+    .composite([{ input: data, raw: { width: info.width, height: info.height, channels: 4 } }])
+    .raw()
+    .toBuffer();
+  return { ...size, input, raw: { ...size, channels: 4 } };
+}

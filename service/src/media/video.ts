@@ -1,0 +1,48 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Workplace } from '../base/programs.ts';
+import { ffmpeg, transcode, words } from './ffmpeg.ts';
+import { RAW_SOUND } from './sound.ts';
+
+const NO_PICTURE = '이 파일에는 영상이 없어요.';
+const H264 = '-c:v libx264 -preset veryfast -pix_fmt yuv420p -c:a aac -movflags +faststart';
+/** `V` leaves out the cover picture of a piece of music. */
+const FILM = '-map 0:V:0 -map 0:a:0? -vf scale=ceil(iw/2)*2:ceil(ih/2)*2 -fps_mode vfr';
+const GIF_FRAMES =
+  "fps=12,scale='min(480,iw)':'min(480,ih)':force_original_aspect_ratio=decrease:flags=lanczos";
+
+export const VIDEO_ARGUMENTS = {
+  mp4: `${FILM} ${H264} -crf 21 -b:a 160k`,
+  webm: `${FILM} -c:v libvpx-vp9 -crf 33 -b:v 0 -deadline realtime -cpu-used 6 -row-mt 1 -pix_fmt yuv420p -c:a libopus -ac 2`,
+  gif: `-i palette.png -filter_complex [0:V:0]${GIF_FRAMES}[frames];[frames][1:v]paletteuse`,
+};
+
+export type VideoFormat = keyof typeof VIDEO_ARGUMENTS;
+
+export async function convertVideo(input: string, format: VideoFormat, place: Workplace): Promise<Buffer> {
+  // A pass of its own: within one, every frame would wait in memory for the palette.
+  if (format === 'gif')
+    await transcode(input, `-map 0:V:0 -vf ${GIF_FRAMES},palettegen`, 'palette.png', NO_PICTURE, place);
+  return transcode(input, VIDEO_ARGUMENTS[format], `out.${format}`, NO_PICTURE, place);
+}
+
+interface Glide {
+  /** Two PNG files of one size, with even sides. */
+  readonly start: Buffer;
+  readonly end: Buffer;
+  readonly sound: Buffer;
+  readonly seconds: number;
+  readonly title: string;
+}
+
+/** An MP4 film that passes from one picture to the other. */
+export async function glide({ start, end, sound, seconds, title }: Glide, place: Workplace): Promise<Buffer> {
+  for (const [name, bytes] of Object.entries({ 'start.png': start, 'end.png': end, 'sound.pcm': sound }))
+    await writeFile(join(place.folder, name), bytes);
+  const still = `scale=out_color_matrix=bt709,format=yuv420p,loop=${seconds * 24}:1,fps=24`;
+  const args = words(`
+    -framerate 24 -i start.png -framerate 24 -i end.png ${RAW_SOUND} -i sound.pcm
+    -filter_complex [0]${still}[a];[1]${still}[b];[a][b]xfade=smoothleft:duration=${seconds - 0.25}:offset=0.125
+    -t ${seconds} ${H264} -colorspace bt709 -color_primaries bt709 -color_trc bt709`);
+  return ffmpeg([...args, '-metadata', `title=${title}`], 'out.mp4', place);
+}
