@@ -28,7 +28,7 @@ export async function startService(settings: ServiceSettings): Promise<Service> 
     const app = createApp({ settings: { ...settings, port }, store, jobs, signal: ending.signal });
 
     const answering = new Set<Promise<void>>();
-    const answer = getRequestListener(app.fetch, { overrideGlobalObjects: false });
+    const answer = getRequestListener(app.fetch);
     server.on('request', (request, response) => {
       const answered = answer(request, response).finally(() => answering.delete(answered));
       answering.add(answered);

@@ -1,0 +1,144 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { unzipSync } from 'fflate';
+import sharp from 'sharp';
+import { afterEach, expect, test, vi } from 'vitest';
+import { film, formOf, madeBy, pdf, picture, probe } from '../../testing/media.ts';
+import { school, scratchFolder, type Visitor } from '../../testing/service.ts';
+
+afterEach(() => vi.unstubAllEnvs());
+
+async function convert(who: Visitor, tool: string, files: Record<string, Uint8Array>, format?: string) {
+  const reply = await who.does(`POST /tools/${tool}`, formOf(files, format));
+  return { ...reply, bytes: await who.bytes(`/api${reply.download_url}`) };
+}
+
+test('transparency turns white only in JPG, and a photo stays upright', async () => {
+  const { kim, boss } = await school();
+  const clear = await picture(8, 8, '#0000').png().toBuffer();
+  const firstPixel = async (format: string) =>
+    [
+      ...(await sharp((await convert(kim, 'image/convert', { 'a.png': clear }, format)).bytes)
+        .raw()
+        .toBuffer()),
+    ].slice(0, 4);
+  expect([await firstPixel('jpg'), (await firstPixel('png'))[3], (await firstPixel('webp'))[3]]).toEqual([
+    [255, 255, 255, 255],
+    0,
+    0,
+  ]);
+
+  const photo = await picture(40, 20).withMetadata({ orientation: 6 }).jpeg().toBuffer();
+  const result = await convert(kim, 'image/convert', { '../$(소풍) 1.2.gif': photo }, 'png');
+  expect(await sharp(result.bytes).metadata()).toMatchObject({ format: 'png', width: 20, height: 40 });
+  expect((await kim.items())[0]).toMatchObject({
+    modality: 'image',
+    prompt: '$(소풍) 1.2.png',
+    session_id: expect.stringMatching(/^s_tool_/),
+  });
+  expect(await boss.status(`GET ${result.download_url}`)).toBe(404);
+});
+
+test('films and sounds come in the format asked for', async () => {
+  const { kim } = await school();
+  const odd = film('a.webm', { size: '65x49' });
+  for (const [tool, format, expected] of [
+    ['video', 'mp4', { codecs: ['h264', 'aac'], size: [66, 50], seconds: 1 }],
+    ['video', 'webm', { codecs: ['vp9', 'opus'] }],
+    ['video', 'gif', { codecs: ['gif'], size: [65, 49] }],
+    ['audio', 'mp3', { codecs: ['mp3'], seconds: 1 }],
+    ['audio', 'wav', { codecs: ['pcm_s16le'] }],
+    ['audio', 'm4a', { codecs: ['aac'] }],
+  ] as const)
+    expect(probe((await convert(kim, `${tool}/convert`, { 'a.txt': odd }, format)).bytes)).toMatchObject(
+      expected,
+    );
+});
+
+test('PDFs are merged in order, split, read and never enlarged', async () => {
+  const { kim } = await school();
+  const textOf = async (bytes = new Uint8Array()) =>
+    String((await convert(kim, 'pdf/extract-text', { 'a.pdf': bytes })).bytes).match(/\w+/g);
+  const numbers = Array.from({ length: 10 }, (_, page) => `p${page}`);
+  const merged = await convert(kim, 'pdf/merge', { '수업.pdf': pdf('zebra'), 'a.pdf': pdf(...numbers) });
+  expect([merged.download_name, await textOf(new Uint8Array(merged.bytes))]).toEqual([
+    '수업.pdf',
+    ['zebra', ...numbers],
+  ]);
+
+  const split = await convert(kim, 'pdf/split', { '수업.pdf': merged.bytes });
+  expect([split.download_name, await textOf(unzipSync(split.bytes)['수업-10.pdf'])]).toEqual([
+    '수업.zip',
+    ['p8'],
+  ]);
+  expect((await convert(kim, 'pdf/to-jpg', { 'a.pdf': pdf('one') })).download_name).toBe('a.jpg');
+  expect(
+    Object.keys(unzipSync((await convert(kim, 'pdf/extract-images', { 'a.pdf': pdf('', '') })).bytes)),
+  ).toEqual(['a-1.png', 'a-2.png']);
+
+  const large = pdf('a'.repeat(20_000));
+  expect((await convert(kim, 'pdf/compress', { 'a.pdf': large })).bytes.length).toBeLessThan(
+    large.length / 4,
+  );
+  const small = pdf('a');
+  expect((await convert(kim, 'pdf/compress', { 'a.pdf': small })).bytes.length).toBeLessThanOrEqual(
+    small.length,
+  );
+});
+
+test('a scan gives its first four pages, and no item', async () => {
+  const { kim } = await school();
+  const { pages, total } = await kim.does(
+    'POST /tools/pdf/to-pages',
+    formOf({ 'a.pdf': pdf('', '', '', '', '', '') }),
+  );
+  expect([pages.length, total, await kim.items()]).toEqual([4, 6, []]);
+  expect((await kim.open(`/api${pages[3]}`)).headers.get('content-type')).toBe('image/jpeg');
+});
+
+test('unfit files are refused in one sentence, and leave nothing behind', async () => {
+  const { kim, filesOnDisk } = await school();
+  const secret = join(scratchFolder(), 'secret.ts');
+  writeFileSync(secret, film('secret.ts'));
+  const playlist = Buffer.from(`#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n${secret}\n#EXT-X-ENDLIST\n`);
+  const locked = madeBy('qpdf --encrypt a b 256 -- in.pdf', 'out.pdf', { 'in.pdf': pdf('a') });
+  const words = Buffer.from('just some words');
+  for (const [tool, format, bytes, said] of [
+    ['image/convert', 'png', words, '읽을 수 없어요'],
+    ['image/convert', 'png', Buffer.alloc(0), '빈 파일'],
+    ['image/convert', '../x', words, '그 형식'],
+    ['video/convert', 'mp4', playlist, '읽을 수 없어요'],
+    ['video/convert', 'gif', madeBy('ffmpeg -f lavfi -i sine -t 1', 'a.m4a'), '영상이 없어요'],
+    ['audio/convert', 'mp3', film('a.mp4', { sound: false }), '소리가 없어요'],
+    ['pdf/split', '', locked, '암호'],
+    ['pdf/to-jpg', '', locked, '암호'],
+    ['pdf/compress', '', words, '읽을 수 없어요'],
+    ['pdf/merge', '', pdf('a'), '2개 이상'],
+    ['pdf/extract-text', '', pdf(''), '글자가 없어요'],
+    ['pdf/extract-images', '', pdf('a'), '이미지가 없어요'],
+  ] as const) {
+    const response = await kim.ask(`POST /tools/${tool}`, formOf({ 'a.mp4': bytes }, format));
+    expect([tool, response.status, await response.json()]).toEqual([
+      tool,
+      400,
+      { ok: false, error: expect.stringContaining(said) },
+    ]);
+  }
+  vi.stubEnv('PATH', '');
+  const response = await kim.ask('POST /tools/pdf/split', formOf({ 'a.pdf': pdf('a') }));
+  expect([response.status, (await response.json()).error]).toEqual([503, expect.stringContaining('qpdf')]);
+  expect([await kim.items(), filesOnDisk()]).toEqual([[], []]);
+});
+
+test('the result is kept when the caller has gone', async () => {
+  const { kim, filesOnDisk } = await school();
+  const leave = new AbortController();
+  const body = formOf({ 'a.mp4': film('a.mp4', { size: '640x360', seconds: 5 }) }, 'webm');
+  const asked = kim
+    .open('/api/tools/video/convert', { method: 'POST', body, signal: leave.signal })
+    .catch(() => {});
+  await expect.poll(filesOnDisk, { interval: 5 }).not.toEqual([]);
+  leave.abort();
+  await asked;
+  await expect.poll(() => kim.items(), { timeout: 50_000 }).toMatchObject([{ prompt: 'a.webm' }]);
+});

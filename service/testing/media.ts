@@ -1,0 +1,72 @@
+import { execFileSync } from 'node:child_process';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { scratchFolder } from './service.ts';
+
+export const picture = (width: number, height: number, background = '#f00') =>
+  sharp({ create: { width, height, channels: 4, background } });
+
+export const pictureUrl = async (width: number, height: number, background?: string) =>
+  `data:image/png;base64,${(await picture(width, height, background).png().toBuffer()).toString('base64')}`;
+
+/** What a program writes to the file `name`, which stands last among its arguments. */
+export function madeBy(command: string, name: string, files: Record<string, Uint8Array> = {}): Buffer {
+  const cwd = scratchFolder();
+  const [program = '', ...args] = command.split(' ');
+  for (const [file, bytes] of Object.entries(files)) writeFileSync(join(cwd, file), bytes);
+  execFileSync(program, [...args, name], { cwd, stdio: 'pipe' });
+  return readFileSync(join(cwd, name));
+}
+
+export const film = (name: string, { size = '64x48', seconds = 1, sound = true } = {}) =>
+  madeBy(`ffmpeg -f lavfi -i testsrc=s=${size}:r=24${sound ? ' -f lavfi -i sine' : ''} -t ${seconds}`, name);
+
+export function probe(bytes: Uint8Array) {
+  const file = join(scratchFolder(), 'probed');
+  writeFileSync(file, bytes);
+  const { streams, format } = JSON.parse(
+    execFileSync('ffprobe', ['-v', 'error', '-show_streams', '-show_format', '-of', 'json', file], {
+      encoding: 'utf8',
+    }),
+  );
+  return {
+    codecs: streams.map((stream: { codec_name: string }) => stream.codec_name),
+    size: [streams[0].width, streams[0].height],
+    seconds: Math.round(format.duration),
+    title: format.tags?.title,
+  };
+}
+
+/** A page for each text. An empty text gives a page with a picture and no letter, as a scanner does. */
+export function pdf(...pages: string[]): Buffer {
+  const stream = (content: string, entries = '') =>
+    `<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`;
+  const objects = [
+    '<</Type/Catalog/Pages 2 0 R>>',
+    `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, page) => `${5 + 2 * page} 0 R`).join(' ')}]>>`,
+    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    stream('abcd', '/Subtype/Image/Width 2/Height 2/ColorSpace/DeviceGray/BitsPerComponent 8'),
+    ...pages.flatMap((text, page) => [
+      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 100]/Contents ${6 + 2 * page} 0 R/Resources<</Font<</F 3 0 R>>/XObject<</I 4 0 R>>>>>>`,
+      stream(text ? `BT /F 12 Tf 10 50 Td (${text}) Tj ET` : '400 0 0 100 0 0 cm /I Do'),
+    ]),
+  ];
+  let text = '%PDF-1.4\n';
+  let table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`;
+  for (const [index, object] of objects.entries()) {
+    table += `${String(text.length).padStart(10, '0')} 00000 n \n`;
+    text += `${index + 1} 0 obj\n${object}\nendobj\n`;
+  }
+  return Buffer.from(
+    `${text}${table}trailer\n<</Size ${objects.length + 1}/Root 1 0 R>>\nstartxref\n${text.length}\n%%EOF\n`,
+  );
+}
+
+export function formOf(files: Record<string, Uint8Array>, format?: string): FormData {
+  const form = new FormData();
+  for (const [name, bytes] of Object.entries(files))
+    form.append('file', new File([new Uint8Array(bytes)], name));
+  if (format) form.append('format', format);
+  return form;
+}
