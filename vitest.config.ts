@@ -1,6 +1,7 @@
 import tailwindcss from '@tailwindcss/vite';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
+import { toyHub } from './apps/web/testing/toy-hub.ts';
 import { assembly } from './tools/assembly.ts';
 import { CHROMIUM_FLAGS, findChromium } from './tools/chromium.mjs';
 import { packageFiles } from './tools/package-files.ts';
@@ -25,7 +26,7 @@ export default defineConfig({
         },
       },
       {
-        plugins: [assembly(), packageFiles(), tailwindcss()],
+        plugins: [assembly(), packageFiles(), toyHub(), tailwindcss()],
         // Found only while tests run, a package would reload them midway.
         optimizeDeps: {
           include: [

@@ -1,6 +1,8 @@
+import { createCanvasSurface } from '../lib/canvas-surface.ts';
 import type { VideoElement } from '../model/elements/types.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import { videoCache } from '../storage/video-cache.ts';
+import type { ClipSource } from './clip-job.ts';
 import { toSourceSeconds } from './clip-time.ts';
 
 export interface ClipFrame {
@@ -16,7 +18,7 @@ export type ReadFrame = (input: { time: number }) => Promise<ClipFrame | null>;
  * forwards, since a decoder is slow the other way: the tool turns what it finds round with `mirrored`.
  */
 export async function withClipFrames<Result>(
-  { tool, element, file }: { tool: string; element: VideoElement; file: File },
+  { tool, element, source }: { tool: string; element: VideoElement; source: ClipSource },
   use: (readFrame: ReadFrame) => Promise<Result>,
 ): Promise<Result> {
   const reader = { mediaId: element.mediaId, requesterId: `${tool}:${element.id}` };
@@ -28,7 +30,7 @@ export async function withClipFrames<Result>(
         freezeSourceTime === undefined
           ? toSourceSeconds(forwards, time)
           : freezeSourceTime / TICKS_PER_SECOND;
-      const frame = await videoCache.getFrameAt({ ...reader, file, time: sourceSeconds });
+      const frame = await videoCache.getFrameAt({ ...reader, ...source, time: sourceSeconds });
       return frame && { picture: frame.videoFrame ?? frame.canvas, width: frame.width, height: frame.height };
     });
   } finally {
@@ -38,8 +40,7 @@ export async function withClipFrames<Result>(
 
 /** Draws pictures small, and gives their pixels as red, green, blue and alpha. */
 export function createShrinker({ width, height }: { width: number; height: number }) {
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('Failed to create 2D rendering context');
+  const { context } = createCanvasSurface({ width, height, willReadFrequently: true });
   context.globalCompositeOperation = 'copy';
   return (picture: CanvasImageSource): Uint8ClampedArray => {
     context.drawImage(picture, 0, 0, width, height);

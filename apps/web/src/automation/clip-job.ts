@@ -2,17 +2,27 @@ import { toast } from 'sonner';
 import type { Editor } from '../editor/editor.ts';
 import { isEqual } from '../lib/is-equal.ts';
 import { canElementHaveAudio } from '../model/elements/kinds.ts';
-import type { RetimableElement, TrackElement } from '../model/elements/types.ts';
+import { findMediaAsset } from '../model/elements/queries.ts';
+import type { RetimableElement, TrackElement, VideoElement } from '../model/elements/types.ts';
 import { getDisplayTracks } from '../model/project/scene-tracks.ts';
-import type { TimelineTrack } from '../model/project/types.ts';
+import type { MediaAsset } from '../model/project/types.ts';
 import { type ClipJob, useToolRuns } from './tool-runs.ts';
 
 export interface ClipToolInput {
   readonly editor: Editor;
   readonly element: TrackElement;
-  /** Where the clip stood at the start; it is looked for again at the end, on any track. */
-  readonly track?: TimelineTrack;
   readonly mediaFile: File | undefined;
+}
+
+export const isFilm = (element: TrackElement): element is VideoElement =>
+  element.type === 'video' && Boolean(element.mediaId);
+
+export type ClipSource = Pick<MediaAsset, 'file' | 'firstTimestamp'>;
+
+/** The clip's file as decoders need it; none when it is gone. */
+export function sourceOf({ editor, element, mediaFile }: ClipToolInput): ClipSource | undefined {
+  const asset = findMediaAsset({ element, mediaAssets: editor.media.getAssets() });
+  return mediaFile && { file: mediaFile, firstTimestamp: asset?.firstTimestamp };
 }
 
 interface PlacedClip {
@@ -24,21 +34,21 @@ interface PlacedClip {
  * Runs a tool that first measures a clip and then edits by what it found. The user works on meanwhile, so `apply`
  * gets the clip as it is then, and only if the findings still hold for it.
  */
-export async function runClipJob<Findings>(input: {
-  job: ClipJob;
-  editor: Editor;
-  element: TrackElement;
-  /** Null when it has told the user why there is nothing. */
-  measure(element: RetimableElement): Promise<Findings | null>;
-  apply(findings: Findings, clip: PlacedClip): void;
-}): Promise<void> {
+export async function runClipJob<Findings>(
+  input: ClipToolInput & {
+    job: ClipJob;
+    /** Null when it has told the user why there is nothing. */
+    measure(source: ClipSource | undefined): Promise<Findings | null>;
+    apply(findings: Findings, clip: PlacedClip): void;
+  },
+): Promise<void> {
   const { job, editor, element, measure, apply } = input;
   if (!canElementHaveAudio(element)) return;
   if (useToolRuns.getState().job) return void toast.info('하던 작업이 끝난 뒤에 다시 눌러 주세요');
   const projectId = editor.project.getActiveOrNull()?.metadata.id;
   useToolRuns.setState({ job });
   try {
-    const findings = await measure(element);
+    const findings = await measure(sourceOf(input));
     if (findings === null) return;
     const clip =
       editor.project.getActiveOrNull()?.metadata.id === projectId && findUnchanged(editor, element);

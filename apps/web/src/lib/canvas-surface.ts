@@ -3,9 +3,15 @@ export interface CanvasSurface {
   readonly context: OffscreenCanvasRenderingContext2D;
 }
 
-export function createCanvasSurface({ width, height }: { width: number; height: number }): CanvasSurface {
+export function createCanvasSurface(input: {
+  width: number;
+  height: number;
+  /** Keeps the pixels in memory, for those who read them. */
+  willReadFrequently?: boolean;
+}): CanvasSurface {
+  const { width, height, willReadFrequently } = input;
   const canvas = new OffscreenCanvas(width, height);
-  const context = canvas.getContext('2d');
+  const context = canvas.getContext('2d', { willReadFrequently });
   if (!context) throw new Error('Failed to create 2D rendering context');
   return { canvas, context };
 }

@@ -7,6 +7,8 @@ export interface TranscriptionSegment {
   readonly end: number;
 }
 
+export type TranscriptionWord = TranscriptionSegment;
+
 /** One caption to place; seconds on the timeline. */
 export interface CaptionChunk {
   readonly text: string;
@@ -42,4 +44,45 @@ export function buildCaptionChunks(input: {
     }
   }
   return captions;
+}
+
+/** Languages without blanks, or with words so long that three don't fit a line. */
+export const shouldChunkByChars = ({ language = '' }: { language?: string }): boolean =>
+  ['ko', 'zh', 'ja', 'th'].includes(language.slice(0, 2).toLowerCase());
+
+/** So many characters at a time, timed as `buildCaptionChunks` times its words. */
+export function buildCaptionChunksByChars(input: {
+  segments: readonly TranscriptionSegment[];
+  maxChars?: number;
+  minSeconds?: number;
+  language?: string;
+}): CaptionChunk[] {
+  const { segments, maxChars = 20, minSeconds = 0.8, language } = input;
+  const prefersBlanks = language !== 'zh' && language !== 'ja';
+  const captions: CaptionChunk[] = [];
+  let startTime = 0;
+  for (const segment of segments) {
+    const pieces = cutText(segment.text, Math.max(1, Math.floor(maxChars)), prefersBlanks);
+    const secondsPerChar = Math.max(0, segment.end - segment.start) / pieces.join('').length;
+    for (const text of pieces) {
+      const duration = Math.max(minSeconds, text.length * secondsPerChar);
+      startTime = Math.max(startTime, segment.start);
+      captions.push({ text, startTime, duration });
+      startTime += duration;
+    }
+  }
+  return captions;
+}
+
+function cutText(text: string, limit: number, prefersBlanks: boolean): string[] {
+  const pieces: string[] = [];
+  // Whole characters: a cut must not fall between the two halves of a rare one.
+  let rest = [...text.replace(/\s+/g, ' ').trim()];
+  while (rest.length > 0) {
+    const blank = prefersBlanks && rest.length > limit ? rest.lastIndexOf(' ', limit) : -1;
+    const cut = blank > 0 ? blank : limit;
+    pieces.push(rest.slice(0, cut).join('').trim());
+    rest = rest.slice(rest[cut] === ' ' ? cut + 1 : cut);
+  }
+  return pieces;
 }

@@ -71,6 +71,12 @@ test('a caption of a subtitle file keeps its look and margins', () => {
   expect(params['transform.positionY']).toBeCloseTo(-540 + (54 * 1.2) / 2);
 });
 
+test('captions that touch do so to the tick', () => {
+  const seventh = 1 / 7;
+  const [first, second] = [3, 4].map((count) => build({ startTime: count * seventh, duration: seventh }));
+  expect((first?.startTime ?? 0) + (first?.duration ?? 0)).toBe(second?.startTime);
+});
+
 test('captions come as one track on top, and go with one undo', async () => {
   const { editor } = await editorWith();
   const getOverlay = () => editor.scenes.getActiveScene().tracks.overlay;

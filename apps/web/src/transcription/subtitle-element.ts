@@ -36,10 +36,13 @@ export function buildSubtitleTextElement(input: {
     measureWidth: (line) => measure(line).block.maxWidth,
   });
   const rect = getTextVisualRect({ ...measure(content), background });
+  // Both ends are rounded, not the length: captions that touch must not overlap.
+  const startTime = mediaTimeFromSeconds({ seconds: caption.startTime });
+  const endTime = mediaTimeFromSeconds({ seconds: caption.startTime + caption.duration });
   return buildTextElement({
     raw: {
       name: `Caption ${index + 1}`,
-      duration: mediaTimeFromSeconds({ seconds: caption.duration }),
+      duration: endTime - startTime,
       params: {
         ...DEFAULTS.text.element.params,
         ...look,
@@ -56,7 +59,7 @@ export function buildSubtitleTextElement(input: {
         'transform.positionY': placeDown(rect, placement, canvasSize),
       },
     },
-    startTime: mediaTimeFromSeconds({ seconds: caption.startTime }),
+    startTime,
   });
 }
 

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { isStillFrame } from '../../model/elements/kinds.ts';
 import type { TrackElement, VideoElement } from '../../model/elements/types.ts';
 import { createShrinker, type ReadFrame, withClipFrames } from '../clip-frames.ts';
-import { type ClipToolInput, runClipJob } from '../clip-job.ts';
+import { type ClipSource, type ClipToolInput, isFilm, runClipJob } from '../clip-job.ts';
 import { mirrored, secondsOf } from '../clip-time.ts';
 import { SplitScenesCommand } from '../cut-clip.ts';
 import { type FrameSignature, findSceneCuts, toSignature } from './color-cuts.ts';
@@ -12,9 +12,6 @@ const DEFAULT_SAMPLE_SECONDS = 0.2;
 const SIGNATURE_WIDTH = 32;
 const SIGNATURE_HEIGHT = 18;
 
-const isFilm = (element: TrackElement): element is VideoElement =>
-  element.type === 'video' && Boolean(element.mediaId);
-
 export const canSceneSplit = ({ element }: { element: TrackElement }): boolean => isFilm(element);
 
 export async function runSceneSplit({ editor, element, mediaFile }: ClipToolInput): Promise<void> {
@@ -23,10 +20,11 @@ export async function runSceneSplit({ editor, element, mediaFile }: ClipToolInpu
     job: 'scenes',
     editor,
     element,
-    async measure() {
+    mediaFile,
+    async measure(source) {
       const searching = toast.loading('장면이 바뀌는 곳을 찾고 있어요');
       try {
-        const cuts = await findCuts(element, mediaFile);
+        const cuts = await findCuts(element, source);
         if (!cuts) toast.error('프레임을 읽지 못했어요');
         return cuts;
       } catch (error) {
@@ -50,11 +48,11 @@ export async function runSceneSplit({ editor, element, mediaFile }: ClipToolInpu
 }
 
 /** Null when there are no two frames to compare. */
-async function findCuts(element: VideoElement, file: File | undefined): Promise<number[] | null> {
-  if (!file) throw new Error('The media file is missing');
+async function findCuts(element: VideoElement, source: ClipSource | undefined): Promise<number[] | null> {
+  if (!source) throw new Error('The media file is missing');
   if (isStillFrame(element)) return [];
   const durationSeconds = secondsOf(element);
-  const cuts = await withClipFrames({ tool: 'scene-split', element, file }, async (readFrame) => {
+  const cuts = await withClipFrames({ tool: 'scene-split', element, source }, async (readFrame) => {
     const model = await import('./model-cuts.ts').catch(() => null);
     const found = await model?.detectTransNetCuts({ durationSeconds, readFrame });
     return found ?? detectColorCuts(durationSeconds, readFrame);

@@ -3,20 +3,22 @@ import { buildWaveformSourceKey, type WaveformSummary } from '../../audio/wavefo
 import { waveformCache } from '../../audio/waveform-cache.ts';
 import { hasMediaId, isStillFrame } from '../../model/elements/kinds.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
+import type { ClipSource } from '../clip-job.ts';
 
 /** The peaks of a clip's whole file; null when it has no sound that can be read. */
 export async function readClipSummary(
   element: TrackElement,
-  sourceFile: File | undefined,
+  source: ClipSource | undefined,
 ): Promise<WaveformSummary | null> {
-  if (!sourceFile || !hasMediaId(element) || isStillFrame(element)) return null;
+  if (!source || !hasMediaId(element) || isStillFrame(element)) return null;
   const sourceKey = buildWaveformSourceKey({ kind: 'media', id: element.mediaId });
-  return waveformCache.getSourceSummary({ sourceKey, sourceFile }).catch(() => null);
+  const { file: sourceFile, firstTimestamp } = source;
+  return waveformCache.getSourceSummary({ sourceKey, sourceFile, firstTimestamp }).catch(() => null);
 }
 
 /** The same for a tool that can't do without. */
-export async function requireClipSummary(element: TrackElement, file: File | undefined) {
-  const summary = await readClipSummary(element, file);
+export async function requireClipSummary(element: TrackElement, source: ClipSource | undefined) {
+  const summary = await readClipSummary(element, source);
   if (!summary) toast.error('소리를 읽지 못했어요');
   return summary;
 }

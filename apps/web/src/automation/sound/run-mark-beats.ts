@@ -12,7 +12,8 @@ export const runMarkBeats = ({ editor, element, mediaFile }: ClipToolInput): Pro
     job: 'beats',
     editor,
     element,
-    measure: () => requireClipSummary(element, mediaFile),
+    mediaFile,
+    measure: (source) => requireClipSummary(element, source),
     apply(summary, { element: clip }) {
       const { fps } = editor.project.getActive().settings;
       const { bookmarks } = editor.scenes.getActiveScene();

@@ -6,12 +6,16 @@ import { RemoveSilenceCommand } from '../cut-clip.ts';
 import { requireClipSummary } from './clip-summary.ts';
 import { findSilentRanges, invertRanges } from './find-silence.ts';
 
+/** A film's sound often ends a moment before its picture. */
+const SLACK_SECONDS = 0.05;
+
 export const runRemoveSilence = ({ editor, element, mediaFile }: ClipToolInput): Promise<void> =>
   runClipJob({
     job: 'silence',
     editor,
     element,
-    measure: () => requireClipSummary(element, mediaFile),
+    mediaFile,
+    measure: (source) => requireClipSummary(element, source),
     apply(summary, { trackId, element: clip }) {
       const ranges = withinClip(clip, findSilentRanges({ summary }));
       if (ranges.length === 0) {
@@ -30,9 +34,6 @@ export const runRemoveSilence = ({ editor, element, mediaFile }: ClipToolInput):
       toast(`무음 ${ranges.length}곳을 지웠어요 — ${removed.toFixed(1)}초 짧아짐`);
     },
   });
-
-/** A film's sound often ends a moment before its picture. */
-const SLACK_SECONDS = 0.05;
 
 /** What a clip plays of ranges of its file: in its own seconds, and in order. */
 function withinClip(clip: RetimableElement, ranges: readonly SecondsRange[]): SecondsRange[] {

@@ -1,0 +1,81 @@
+import { expect, test } from 'vitest';
+import { clip, editorWith, seconds, spansOf } from '../../testing/editor.ts';
+import { key } from '../../testing/keyframes.ts';
+import { getChannelValueAtTime } from '../model/animation/channels.ts';
+import type { LeafChannel } from '../model/animation/types.ts';
+import type { TrackElement } from '../model/elements/types.ts';
+import { buildKeptPieces, RemoveSilenceCommand } from './cut-clip.ts';
+
+const keptRanges = [
+  { start: 1, end: 2 },
+  { start: 4, end: 5 },
+  { start: 5, end: 7 },
+];
+
+test.for([
+  {
+    reversed: false,
+    trims: [
+      [3, 16],
+      [9, 10],
+      [11, 6],
+    ],
+  },
+  {
+    reversed: true,
+    trims: [
+      [17, 2],
+      [11, 8],
+      [7, 10],
+    ],
+  },
+])('pieces play what their ranges played; reversed: $reversed', ({ reversed, trims }) => {
+  const more = { reversed, trimStart: seconds(1), retime: { rate: 2, maintainPitch: false } };
+  const transitionOut = { type: 'fade', duration: 1 };
+  const pieces = buildKeptPieces({
+    element: clip('a', { from: 0, to: 10 }, { ...more, transitionOut }),
+    keptRanges,
+  });
+  expect(pieces.map(({ trimStart, trimEnd }) => [trimStart, trimEnd])).toEqual(
+    trims.map((pair) => pair.map(seconds)),
+  );
+  expect(pieces.map(({ id }) => id === 'a')).toEqual([true, false, false]);
+  expect(pieces.filter((piece) => 'transitionOut' in piece)).toEqual([]);
+});
+
+test('each piece goes on with the keyframes where its range lay', () => {
+  const animations = { opacity: { keys: [key(0, 0), key(seconds(10), 10)] } };
+  const pieces = buildKeptPieces({ element: clip('a', { from: 3, to: 13 }, { animations }), keptRanges });
+  const valueAt = (piece: TrackElement, time: number) =>
+    getChannelValueAtTime({ channel: piece.animations?.opacity as LeafChannel, time, fallbackValue: -1 });
+  expect(pieces.map((piece) => [valueAt(piece, 0), valueAt(piece, piece.duration)])).toEqual(
+    keptRanges.map(({ start, end }) => [expect.closeTo(start), expect.closeTo(end)]),
+  );
+});
+
+test('pieces of ranges that touch fill the clip to the tick, at any speed', () => {
+  const element = clip('a', { from: 0, to: 10 }, { retime: { rate: 1.37, maintainPitch: false } });
+  const ranges = Array.from({ length: 70 }, (_, index) => ({ start: index / 7, end: (index + 1) / 7 }));
+  const pieces = buildKeptPieces({ element, keptRanges: ranges });
+  expect(pieces.reduce((sum, { duration }) => sum + duration, 0)).toBe(seconds(10));
+  expect(pieces.flatMap(({ startTime, trimStart }) => [startTime, trimStart]).every(Number.isInteger)).toBe(
+    true,
+  );
+});
+
+test.for([false, true])('later clips follow once, by the time removed; ripple editing: %s', async (isOn) => {
+  const { editor } = await editorWith(clip('a', { from: 0, to: 10 }), clip('b', { from: 20, to: 21 }));
+  editor.command.isRippleEnabled = isOn;
+  const { tracks } = editor.scenes.getActiveScene();
+  editor.command.execute({
+    command: new RemoveSilenceCommand({ trackId: tracks.main.id, elementId: 'a', keptRanges }),
+  });
+  expect(spansOf(editor)).toEqual([
+    [0, 1],
+    [1, 2],
+    [2, 4],
+    [14, 15],
+  ]);
+  editor.command.undo();
+  expect(editor.scenes.getActiveScene().tracks).toBe(tracks);
+});

@@ -1,0 +1,151 @@
+import {
+  type AutomaticSpeechRecognitionPipeline,
+  env,
+  type ProgressInfo,
+  pipeline,
+  Tensor,
+} from '@huggingface/transformers';
+import { withBasePath } from '../../lib/base-path.ts';
+import { clamp } from '../../lib/numbers.ts';
+import type { TranscriptionSegment } from '../caption-chunks.ts';
+import type { ModelSource, TranscriptionResult } from './messages.ts';
+import { DEFAULT_TRANSCRIPTION_SAMPLE_RATE } from './models.ts';
+
+const DEFAULT_CHUNK_LENGTH_SECONDS = 30;
+/** On both sides of a window. */
+const DEFAULT_STRIDE_SECONDS = 5;
+const DETECT_SECONDS = 30;
+
+const RUNTIME = withBasePath('/models/onnxruntime/ort-wasm-simd-threaded.asyncify');
+Object.assign(env.backends.onnx.wasm ?? {}, {
+  wasmPaths: { mjs: `${RUNTIME}.mjs`, wasm: `${RUNTIME}.wasm` },
+});
+// A kept runtime would outlive the update of the application that it belongs to.
+env.useWasmCache = false;
+
+interface Run {
+  readonly audio: Float32Array;
+  /** A code, or "auto". */
+  readonly language: string;
+  readonly signal: AbortSignal;
+  readonly onProgress: (percent: number) => void;
+}
+
+interface GenerationSettings {
+  readonly is_multilingual?: boolean;
+  /** By token, such as "<|ko|>". */
+  readonly lang_to_id?: Record<string, number>;
+  readonly decoder_start_token_id?: number;
+}
+
+/** A loaded Whisper model. It does one run at a time. */
+export class Recognizer {
+  readonly #pipe: AutomaticSpeechRecognitionPipeline;
+  #signal?: AbortSignal;
+  #onWindow = () => {};
+
+  static async load(source: ModelSource, onProgress: (percent: number) => void): Promise<Recognizer> {
+    const { hub, modelId, device, dtype } = source;
+    env.remoteHost = hub;
+    let reported = -1;
+    // Summed up file by file, the figure would fall whenever a further file begins.
+    const progress_callback = (info: ProgressInfo) => {
+      if (info.status !== 'progress_total' || Math.floor(info.progress) <= reported) return;
+      reported = Math.floor(info.progress);
+      onProgress(reported);
+    };
+    try {
+      const options = { device, dtype, progress_callback };
+      return new Recognizer(await pipeline('automatic-speech-recognition', modelId, options));
+    } catch (error) {
+      if (/create a session|JSON/.test(String(error))) await forgetDownload(modelId);
+      throw error;
+    }
+  }
+
+  /** The pipeline knows neither cancelling nor progress: both hang on the calls it makes to its model. */
+  private constructor(pipe: AutomaticSpeechRecognitionPipeline) {
+    this.#pipe = pipe;
+    const { model } = pipe;
+    const [forward, generate] = [model.forward.bind(model), model.generate.bind(model)];
+    model.forward = async (inputs) => {
+      await nextTask();
+      this.#signal?.throwIfAborted();
+      return forward(inputs);
+    };
+    model.generate = async (options) => {
+      const output = await generate(options);
+      this.#onWindow();
+      return output;
+    };
+  }
+
+  /** Fails with the signal's reason when it is cancelled. */
+  async transcribe(run: Run): Promise<TranscriptionResult> {
+    this.#signal = run.signal;
+    run.onProgress(0);
+    const language =
+      run.language === 'auto' ? await this.#detectLanguage(run.audio).catch(() => undefined) : run.language;
+    const byWord = this.#timesWords() ? await this.#pass(run, language, 'word').catch(() => null) : null;
+    const words = byWord?.segments.length ? byWord : null;
+    const result = words ?? (await this.#pass(run, language, true));
+    return { ...result, language: language ?? 'en', ...(words && { words: words.segments }) };
+  }
+
+  /** A model without these outputs would fail at words only after a whole window. */
+  #timesWords(): boolean {
+    const outputs: string[] = this.#pipe.model.sessions.decoder_model_merged?.outputNames ?? [];
+    return outputs.some((name) => name.startsWith('cross_attentions.'));
+  }
+
+  async #pass({ audio, signal, onProgress }: Run, language: string | undefined, times: 'word' | true) {
+    signal.throwIfAborted();
+    const seconds = audio.length / DEFAULT_TRANSCRIPTION_SAMPLE_RATE;
+    const step = DEFAULT_CHUNK_LENGTH_SECONDS - 2 * DEFAULT_STRIDE_SECONDS;
+    const windows = 1 + Math.max(0, Math.ceil((seconds - DEFAULT_CHUNK_LENGTH_SECONDS) / step));
+    let done = 0;
+    this.#onWindow = () => onProgress(Math.floor((100 * ++done) / windows));
+    const { text, chunks = [] } = await this.#pipe(audio, {
+      chunk_length_s: DEFAULT_CHUNK_LENGTH_SECONDS,
+      stride_length_s: DEFAULT_STRIDE_SECONDS,
+      return_timestamps: times,
+      ...(language && { language }),
+    });
+    // The model fills a short sound up with silence, and at times hears on into that.
+    const within = (time: number | null) => clamp({ value: time ?? 0, min: 0, max: seconds });
+    const segments = chunks
+      .filter(({ timestamp }) => timestamp && (times !== 'word' || timestamp[0] !== null))
+      .map(({ text, timestamp: [start, end] }): TranscriptionSegment => {
+        return { text, start: within(start), end: within(end ?? start) };
+      });
+    return { text, segments };
+  }
+
+  /** The language that the model finds likeliest as the first token of the sound's beginning. */
+  async #detectLanguage(audio: Float32Array): Promise<string | undefined> {
+    const { model, processor } = this.#pipe;
+    const settings = (model.generation_config ?? {}) as GenerationSettings;
+    const { is_multilingual, lang_to_id, decoder_start_token_id: start } = settings;
+    if (!is_multilingual || !lang_to_id || start === undefined) return undefined;
+    const { input_features } = await processor(
+      audio.subarray(0, DETECT_SECONDS * DEFAULT_TRANSCRIPTION_SAMPLE_RATE),
+    );
+    const decoder_input_ids = new Tensor('int64', [BigInt(start)], [1, 1]);
+    const { logits } = await model({ input_features, decoder_input_ids });
+    const row = logits.to('float32').data.slice(-logits.dims.at(-1));
+    const [token] = Object.entries(lang_to_id).reduce((best, next) =>
+      row[next[1]] > row[best[1]] ? next : best,
+    );
+    return token.slice('<|'.length, -'|>'.length);
+  }
+}
+
+/** Lets a message in: the model's steps alone never leave the task they began in. */
+const nextTask = () => new Promise((resolve) => setTimeout(resolve));
+
+/** A damaged file would stay in the cache and fail every load. */
+async function forgetDownload(modelId: string): Promise<void> {
+  const cache = await caches.open(env.cacheKey);
+  const kept = (await cache.keys()).filter(({ url }) => url.includes(`/${modelId}/`));
+  await Promise.all(kept.map((request) => cache.delete(request)));
+}

@@ -1,0 +1,108 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { TONE } from '../../../testing/toy-models.ts';
+import { type TranscriptionProgress, TranscriptionService } from './service.ts';
+
+const tone = (frequency: number, seconds = 12) =>
+  Float32Array.from(
+    { length: seconds * 16000 },
+    (_, index) => Math.sin((2 * Math.PI * frequency * index) / 16000) / 2,
+  );
+
+/** The real worker and runtime, with a hub of their own. */
+function serviceAt(kind: string, more: ConstructorParameters<typeof TranscriptionService>[0] = {}) {
+  const hub = `${location.origin}/toy-hub/${kind}-${crypto.randomUUID()}/`;
+  const service = new TranscriptionService({ hub, hasWebGPU: async () => false, ...more });
+  onTestFinished(() => service.terminate());
+  const downloads = (): Promise<string[]> => fetch(hub).then((response) => response.json());
+  return { service, downloads };
+}
+
+test('finds the language and times the words, none of them beyond the sound', async () => {
+  const { service } = serviceAt('words');
+  const reports: TranscriptionProgress[] = [];
+  const onProgress = (report: TranscriptionProgress) => reports.push(report);
+  const result = await service.transcribe({ audioData: tone(TONE.en), onProgress });
+  expect(result).toMatchObject({ text: ' Hello bright world!', language: 'en', segments: result.words });
+  expect(result.words?.map(({ text }) => text)).toEqual([' Hello', ' bright', ' world!']);
+  const progressOf = (wanted: string) =>
+    reports.filter(({ status }) => status === wanted).map(({ progress }) => progress);
+  expect(progressOf('loading-model')).toEqual(
+    [...new Set(progressOf('loading-model'))].sort((a, b) => a - b),
+  );
+  expect(progressOf('loading-model').at(-1)).toBe(100);
+  expect(progressOf('transcribing')).toEqual([0, 100]);
+});
+
+test('a model without word times gives sentences, and waiting requests each their own', async () => {
+  const { service } = serviceAt('sentences');
+  const results = await Promise.all(
+    [tone(TONE.ko, 8), tone(TONE.en)].map((audioData) => service.transcribe({ audioData })),
+  );
+  expect(results).toMatchObject([
+    {
+      language: 'ko',
+      words: undefined,
+      segments: [{ text: ' 안녕하세요 오늘은 맑아요.', start: 6, end: 8 }],
+    },
+    { language: 'en', words: undefined, segments: [{ text: ' Hello bright world!', start: 6, end: 10 }] },
+  ]);
+});
+
+test.for(['loading-model', 'transcribing'])(
+  'after a cancel while %s, the next request gets its own text from the same worker',
+  async (moment) => {
+    const heard: string[] = [];
+    const startWorker = () => {
+      const worker = new Worker(new URL('./worker.ts', import.meta.url), { type: 'module' });
+      worker.addEventListener(
+        'message',
+        ({ data }) => data.type.endsWith('progress') || heard.push(data.type),
+      );
+      return worker;
+    };
+    const { service, downloads } = serviceAt('words', { startWorker });
+    const onProgress = ({ status }: TranscriptionProgress) => status === moment && service.cancel();
+    await expect(service.transcribe({ audioData: tone(TONE.ko, 200), onProgress })).rejects.toThrow(
+      'Transcription cancelled',
+    );
+    expect((await service.transcribe({ audioData: tone(TONE.en) })).text).toBe(' Hello bright world!');
+    expect(heard).toEqual([
+      'init-complete',
+      ...(moment === 'transcribing' ? ['cancelled'] : []),
+      'transcribe-complete',
+    ]);
+    expect((await downloads()).filter((file) => file.endsWith('.onnx'))).toHaveLength(2);
+  },
+);
+
+test('neither a damaged download nor a failed run spoils later requests', async () => {
+  const { service } = serviceAt('damaged');
+  const audioData = tone(TONE.ko);
+  await expect(service.transcribe({ audioData })).rejects.toThrow("Can't create a session");
+  await expect(service.transcribe({ audioData, language: 'no such' })).rejects.toThrow('not supported');
+  expect((await service.transcribe({ audioData })).language).toBe('ko');
+});
+
+test('a model that fails on the graphics card gives way to the small one, once', async () => {
+  const { service, downloads } = serviceAt('sentences', { hasWebGPU: async () => true });
+  const loaded = new Set<string | undefined>();
+  const request = {
+    audioData: tone(TONE.ko),
+    modelId: 'whisper-large-v3-turbo',
+    onProgress: ({ model }: TranscriptionProgress) => loaded.add(model?.name),
+  };
+  expect((await service.transcribe(request)).language).toBe('ko');
+  expect(loaded).toContain('Small');
+  const before = await downloads();
+  await service.transcribe(request);
+  expect(await downloads()).toEqual(before);
+});
+
+test('a worker that cannot start fails its request, and so does an unknown model', async () => {
+  const { service } = serviceAt('words', {
+    startWorker: () => new Worker('/toy-hub/none/resolve/main/lost.js'),
+  });
+  const audioData = tone(TONE.ko, 1);
+  await expect(service.transcribe({ audioData })).rejects.toThrow('Worker not initialized');
+  await expect(service.transcribe({ audioData, modelId: 'huge' })).rejects.toThrow('Unknown model: huge');
+});
