@@ -152,6 +152,15 @@ describe('a frame', () => {
     for (const seconds of [1, 3, 0]) expect(readNumber((await render(seconds)).canvas)).toBe(seconds * FPS);
   });
 
+  it.each([
+    ['a still', { freezeSourceTime: 2 * TICKS_PER_SECOND }, [50, 50]],
+    ['a reversed film', { reversed: true }, [75, 25]],
+  ])('has the frame that %s shows behind it', async (_name, fields, frames) => {
+    const film = clip('video', [0, 4], { 'transform.scaleY': 0.1 }, { mediaId: 'film', ...fields });
+    const render = draw(sceneTracks([film]), { background: { type: 'blur', blurIntensity: 1 } });
+    expect([readNumber((await render(1)).canvas), readNumber((await render(3)).canvas)]).toEqual(frames);
+  });
+
   it('draws a Korean title in its own font at once', async () => {
     const text = { content: '뷁쀍 햏햏', fontFamily: 'Pretendard', fontSize: 20 };
     const render = draw(sceneTracks([], [clip('text', [0, 2], text)]));

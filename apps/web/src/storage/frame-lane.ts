@@ -1,5 +1,6 @@
-import type { VideoSample, VideoSampleSink } from 'mediabunny';
+import { type InputVideoTrack, type VideoSample, VideoSampleSink } from 'mediabunny';
 import { type DecodedVideoFrame, LaneFrame } from './decoded-frame.ts';
+import { RewindBuffer } from './rewind-buffer.ts';
 
 /** Some containers write times in whole milliseconds: a frame due at 66.67 ms stands at 67. */
 const ROUNDING_SECONDS = 0.001;
@@ -16,6 +17,8 @@ const SEEK_AHEAD_SECONDS = 2;
  */
 export class FrameLane {
   lastUsed = 0;
+  /** Serves the steps of a reader who goes backwards. */
+  readonly rewind: RewindBuffer;
   readonly #sink: VideoSampleSink;
   readonly #spareCanvases: OffscreenCanvas[] = [];
   #samples: AsyncGenerator<VideoSample, void, unknown> | null = null;
@@ -30,8 +33,9 @@ export class FrameLane {
   #tail: Promise<unknown> = Promise.resolve();
   #closed = false;
 
-  constructor(sink: VideoSampleSink) {
-    this.#sink = sink;
+  constructor(track: InputVideoTrack) {
+    this.#sink = new VideoSampleSink(track);
+    this.rewind = new RewindBuffer(track);
   }
 
   get isDecoding(): boolean {
@@ -48,11 +52,14 @@ export class FrameLane {
   }
 
   /** The frame shown at a source time in seconds. Of several requests that wait, only the latest is decoded. */
-  frameAt(time: number): Promise<DecodedVideoFrame | null> {
+  frameAt(time: number, isBackwards = false): Promise<DecodedVideoFrame | null> {
     const request = ++this.#requests;
     const answer = this.#tail.then(async () => {
       const overtaken = request !== this.#requests && this.#current !== null;
-      return overtaken || (await this.#moveTo(time + ROUNDING_SECONDS)) ? this.#lend() : null;
+      const due = time + ROUNDING_SECONDS;
+      const isThere =
+        overtaken || (isBackwards && (await this.#moveBackTo(due))) || (await this.#moveTo(due));
+      return isThere ? this.#lend() : null;
     });
     this.#tail = answer
       .catch(() => {})
@@ -71,6 +78,7 @@ export class FrameLane {
   close(): void {
     this.#closed = true;
     this.#stop();
+    this.rewind.clear();
     for (const frame of this.#onLoan) frame.close();
     if (this.#current && !this.#onLoan.includes(this.#current)) this.#current.close();
     this.#onLoan = [];
@@ -87,6 +95,22 @@ export class FrameLane {
       this.#show(next, next.timestamp);
     }
     return !this.#closed && this.#seek(time);
+  }
+
+  /** False for a step ahead, which the decoder does better. */
+  async #moveBackTo(time: number): Promise<boolean> {
+    const isAhead = this.#current && time >= this.#currentFrom && !this.rewind.holds(time);
+    if (isAhead || this.#closed) {
+      this.rewind.clear();
+      return false;
+    }
+    this.#stop();
+    const copy = await this.rewind.frameAt(time);
+    if (!copy || this.#closed) return false;
+    const { timestamp } = copy;
+    if (timestamp !== this.#current?.timestamp)
+      this.#show(new LaneFrame(copy.toSample(), this.#spareCanvases), timestamp);
+    return true;
   }
 
   async #seek(time: number): Promise<boolean> {

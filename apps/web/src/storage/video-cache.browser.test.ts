@@ -48,6 +48,42 @@ describe('the frame cache', () => {
     expect(await read(60)).toBe(149);
   });
 
+  it.each(['avc', 'vp8'] as const)(
+    'reads %s backwards from kept frames, with jumps and steps ahead',
+    async (codec) => {
+      const file = await filmFile({ frames: 150, fps: 30, codec, keyFrameInterval: 3 });
+      const downwards = Array.from({ length: 150 }, (_, step) => 149 - step);
+      const frames = [...downwards.flatMap((frame) => [frame, frame]), 0, 100, 101, 102, 97, 20, 15, 140];
+      const shown = [];
+      for (const frame of frames) {
+        const found = await cache.getFrameAt({ mediaId: 'film', file, time: frame / 30, isBackwards: true });
+        shown.push(found?.videoFrame && readNumber(found.videoFrame));
+        if (shown.length === 100) expect(cache.getRewindBytes()).toBeGreaterThan(0);
+      }
+      expect(shown).toEqual(frames);
+    },
+  );
+
+  it('keeps all who read backwards within one limit', async () => {
+    const rewindBytes = 3e6;
+    cache = new VideoCache({ rewindBytes });
+    const readers = ['a', 'b', 'c'];
+    for (let frame = 59; frame > 20; frame--) {
+      // They join one after the other.
+      for (const requesterId of readers.slice(0, 60 - frame)) {
+        const found = await cache.getFrameAt({
+          mediaId: 'film',
+          file: film,
+          time: frame / FPS,
+          requesterId,
+          isBackwards: true,
+        });
+        expect(found?.timestamp).toBeCloseTo(frame / FPS);
+        expect(cache.getRewindBytes()).toBeLessThanOrEqual(rewindBytes);
+      }
+    }
+  });
+
   it('finds every frame of a film whose times are whole milliseconds', async () => {
     const file = await filmFile({ frames: 30, fps: 30, codec: 'vp8' });
     const read = readerOf(file);

@@ -1,4 +1,4 @@
-import { ALL_FORMATS, BlobSource, Input, type InputVideoTrack, VideoSampleSink } from 'mediabunny';
+import { ALL_FORMATS, BlobSource, Input, type InputVideoTrack } from 'mediabunny';
 import { leftBehind } from '../lib/left-behind.ts';
 import type { DecodedVideoFrame } from './decoded-frame.ts';
 import { getFilmTrack } from './film-track.ts';
@@ -16,6 +16,9 @@ const UNNAMED_IDLE_MS = 16000;
  */
 const MANY_DECODERS = 16;
 const LEFT_MS = 500;
+/** Shared by all who read backwards; with the frames that they have on loan, it stays below 300 MB. */
+const REWIND_BYTES = 280e6;
+const REWIND_LEFT_MS = 2000;
 
 interface OpenFilm {
   readonly input: Input;
@@ -38,6 +41,8 @@ interface FrameRequest {
   readonly firstTimestamp?: number;
   /** Whoever reads on its own (a clip, a tool, an export) names itself and gets a decoder of its own. */
   readonly requesterId?: string;
+  /** The reader will ask for earlier and earlier times. */
+  readonly isBackwards?: boolean;
 }
 
 /**
@@ -47,7 +52,12 @@ interface FrameRequest {
  */
 export class VideoCache {
   readonly #films = new Map<string, Film>();
+  readonly #rewindBytes: number;
   #lastSweep = 0;
+
+  constructor({ rewindBytes = REWIND_BYTES } = {}) {
+    this.#rewindBytes = rewindBytes;
+  }
 
   /** Fails when the film can't be opened; null when this one frame can't be decoded. */
   async getFrameAt({
@@ -56,17 +66,20 @@ export class VideoCache {
     time,
     firstTimestamp = 0,
     requesterId = '',
+    isBackwards = false,
   }: FrameRequest): Promise<DecodedVideoFrame | null> {
     const film = this.#open(mediaId, file);
     const { videoTrack } = await film.opened;
     // Removed while it was opening.
     if (this.#films.get(mediaId) !== film) return null;
-    const lane = film.lanes.get(requesterId) ?? new FrameLane(new VideoSampleSink(videoTrack));
+    const lane = film.lanes.get(requesterId) ?? new FrameLane(videoTrack);
     film.lanes.set(requesterId, lane);
     if (!lane.isDecoding) this.#makeRoom();
     lane.lastUsed = Date.now();
     this.#sweep(lane.lastUsed);
-    return lane.frameAt(firstTimestamp + time);
+    if (isBackwards) this.#shareRewindRoom(lane);
+    else lane.rewind.clear();
+    return lane.frameAt(firstTimestamp + time, isBackwards);
   }
 
   /** For readers who know that they are done; the others are found idle after a while. */
@@ -96,6 +109,11 @@ export class VideoCache {
     };
   }
 
+  /** What the frames weigh that are kept for reading backwards. */
+  getRewindBytes(): number {
+    return this.#allLanes().reduce((sum, { rewind }) => sum + rewind.bytes, 0);
+  }
+
   /** All who ask while a film is opening share the one attempt; a failed one is forgotten, so the next asks anew. */
   #open(mediaId: string, file: File): Film {
     const known = this.#films.get(mediaId);
@@ -119,6 +137,15 @@ export class VideoCache {
     for (const lane of leftBehind(decoding, { enough: MANY_DECODERS - 1, idleMs: LEFT_MS })) {
       if (!lane.isAwaited) lane.rest();
     }
+  }
+
+  #shareRewindRoom(asking: FrameLane): void {
+    const lanes = this.#allLanes();
+    for (const lane of lanes) {
+      if (!lane.isAwaited && asking.lastUsed - lane.lastUsed > REWIND_LEFT_MS) lane.rewind.clear();
+    }
+    const sharing = lanes.filter((lane) => lane === asking || lane.rewind.isInUse);
+    for (const { rewind } of sharing) rewind.keepWithin(this.#rewindBytes / sharing.length);
   }
 
   #sweep(now: number): void {

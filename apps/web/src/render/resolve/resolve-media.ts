@@ -1,7 +1,6 @@
 /** Films, images and stickers: clips whose picture must be decoded or loaded first. */
 import { buildGaussianBlurPasses, intensityToSigma } from '../../model/effects/blur.ts';
 import { getSourceTimeAtClipTime } from '../../model/elements/retime.ts';
-import type { Retime } from '../../model/elements/types.ts';
 import { mediaTimeToSeconds, roundMediaTime } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import { videoCache } from '../../storage/video-cache.ts';
@@ -13,25 +12,24 @@ import { getNodeTime, prepareNode, type ResolveContext, resolveVisualState } fro
 import { loadStickerSource } from './sticker-source.ts';
 import { drawTransitionDip } from './transition-dip.ts';
 
-async function decodePicture(
-  {
+type Film = SourceParams & Pick<VideoParams, 'mediaId' | 'file' | 'firstTimestamp' | 'instanceId'>;
+
+async function decodePicture(film: Film, localTime: MediaTime): Promise<Picture> {
+  const { mediaId, file, firstTimestamp, instanceId: requesterId, reversed: isBackwards } = film;
+  const time = mediaTimeToSeconds({ time: roundMediaTime({ time: getShownSourceTime(film, localTime) }) });
+  const frame = await videoCache.getFrameAt({
     mediaId,
     file,
     firstTimestamp,
-    instanceId,
-  }: Pick<VideoParams, 'mediaId' | 'file' | 'firstTimestamp' | 'instanceId'>,
-  sourceTime: number,
-): Promise<Picture> {
-  const time = mediaTimeToSeconds({ time: roundMediaTime({ time: sourceTime }) });
-  const frame = await videoCache.getFrameAt({ mediaId, file, firstTimestamp, time, requesterId: instanceId });
+    time,
+    requesterId,
+    isBackwards,
+  });
   // The preview then leaves the clip out; a film must not be exported with a hole in it.
   if (!frame) throw new Error('영상의 이 부분을 읽을 수 없어요');
   const { width, height, timestamp } = frame;
   return { source: frame.videoFrame ?? frame.canvas, width, height, contentKey: String(timestamp) };
 }
-
-const sourceTimeAt = (input: { trimStart: MediaTime; retime?: Retime }, clipTime: number) =>
-  input.trimStart + getSourceTimeAtClipTime({ clipTime, retime: input.retime });
 
 type SourceParams = Pick<
   VideoParams,
@@ -40,8 +38,9 @@ type SourceParams = Pick<
 
 /** The source time that a film clip shows; where the source ends, it stands still on its first or last frame. */
 function getShownSourceTime(params: SourceParams, localTime: MediaTime): number {
-  const { duration, reversed, freezeSourceTime, sourceDuration = 0 } = params;
-  const time = freezeSourceTime ?? sourceTimeAt(params, reversed ? duration - localTime : localTime);
+  const { duration, trimStart, retime, reversed, freezeSourceTime, sourceDuration = 0 } = params;
+  const clipTime = reversed ? duration - localTime : localTime;
+  const time = freezeSourceTime ?? trimStart + getSourceTimeAtClipTime({ clipTime, retime });
   const last = sourceDuration > 0 ? sourceDuration - 1 : Number.POSITIVE_INFINITY;
   return Math.min(last, Math.max(0, time));
 }
@@ -66,10 +65,10 @@ export async function resolveVideo(
 ): Promise<VideoNode['resolved']> {
   const localTime = getNodeTime(params, context);
   if (localTime === null) {
-    prepareNode(params, context, () => decodePicture(params, getShownSourceTime(params, 0)));
+    prepareNode(params, context, () => decodePicture(params, 0));
     return null;
   }
-  const picture = await decodePicture(params, getShownSourceTime(params, localTime));
+  const picture = await decodePicture(params, localTime);
   return resolveClipPicture(params, picture, localTime, context);
 }
 
@@ -107,9 +106,7 @@ export async function resolveBlurBackground(
   const localTime = getNodeTime(params, context);
   if (localTime === null) return null;
   const backdrop =
-    params.mediaType === 'video'
-      ? await decodePicture(params, sourceTimeAt(params, localTime))
-      : await loadImageSource(params);
+    params.mediaType === 'video' ? await decodePicture(params, localTime) : await loadImageSource(params);
   const { width, height } = context.frame;
   const intensity = params.blurIntensity;
   const passes = buildGaussianBlurPasses({

@@ -22,6 +22,7 @@ import {
   BlurBackgroundNode,
   ColorNode,
   EffectLayerNode,
+  type FilmTiming,
   GraphicNode,
   ImageNode,
   MissingMediaNode,
@@ -52,6 +53,13 @@ export interface SceneInput {
 interface SceneContext extends SceneInput {
   readonly assetsById: ReadonlyMap<string, MediaAsset>;
 }
+
+const filmTiming = ({ freezeSourceTime, reversed, sourceDuration, retime }: VideoElement): FilmTiming => ({
+  freezeSourceTime,
+  reversed,
+  sourceDuration,
+  retime,
+});
 
 const isMedia = (element: TrackElement): element is VideoElement | ImageElement =>
   element.type === 'video' || element.type === 'image';
@@ -110,10 +118,7 @@ function mediaNode(
     instanceId: requesterFor(element.id, context),
     file: asset.file,
     firstTimestamp: asset.firstTimestamp,
-    freezeSourceTime: element.freezeSourceTime,
-    reversed: element.reversed,
-    sourceDuration: element.sourceDuration,
-    retime: element.retime,
+    ...filmTiming(element),
   });
   return new VideoNode(readVideo, span);
 }
@@ -167,7 +172,7 @@ function backgroundNodes(context: SceneContext): BaseNode[] {
       firstTimestamp: asset.firstTimestamp,
       mediaType: asset.type,
       maxSourceSize: maxSizeOf(context),
-      retime: element.type === 'video' ? element.retime : undefined,
+      ...(element.type === 'video' && filmTiming(element)),
       blurIntensity: background.blurIntensity ?? DEFAULT_BACKGROUND_BLUR_INTENSITY,
     };
     return new BlurBackgroundNode(params, span);

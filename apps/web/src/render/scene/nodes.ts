@@ -119,16 +119,20 @@ interface MediaParams extends VisualParams {
   readonly pictureStages: readonly ActivePictureStage[];
 }
 
-export interface VideoParams extends MediaParams {
+/** With its trims, what says which frame a film clip shows when. */
+export interface FilmTiming {
+  readonly freezeSourceTime?: MediaTime;
+  readonly reversed?: boolean;
+  readonly sourceDuration?: MediaTime;
+  readonly retime?: Retime;
+}
+
+export interface VideoParams extends MediaParams, FilmTiming {
   readonly mediaId: string;
   /** Who asks for decoded frames. */
   readonly instanceId: string;
   readonly file: File;
   readonly firstTimestamp?: number;
-  readonly freezeSourceTime?: MediaTime;
-  readonly reversed?: boolean;
-  readonly sourceDuration?: MediaTime;
-  readonly retime?: Retime;
 }
 export class VideoNode extends VisualNode<VideoParams, ResolvedPicture> {}
 
@@ -197,7 +201,7 @@ export class TextNode extends BaseNode<TextParams, ResolvedText> {}
 /** The canvas background: a CSS colour or gradients. */
 export class ColorNode extends BaseNode<{ readonly color: string }> {}
 
-interface BlurBackgroundParams extends NodeSpan {
+interface BlurBackgroundParams extends NodeSpan, FilmTiming {
   readonly name: string;
   readonly mediaId: string;
   readonly instanceId: string;
@@ -206,7 +210,6 @@ interface BlurBackgroundParams extends NodeSpan {
   readonly firstTimestamp?: number;
   readonly mediaType: MediaType;
   readonly maxSourceSize?: number;
-  readonly retime?: Retime;
   readonly blurIntensity: number;
 }
 /** A blurred copy of a main-track clip behind everything. */
