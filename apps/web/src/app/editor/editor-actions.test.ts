@@ -95,3 +95,17 @@ test('Escape takes back one level of the selection at a time, wherever it is', (
   act['deselect-all']?.();
   expect(editor.selection.getSelectedElements()).toEqual([]);
 });
+
+test('selected points of a mask are deleted instead of their clip', () => {
+  const ref = { trackId: editor.scenes.getActiveScene().tracks.main.id, elementId: 'A' };
+  const path = ['a', 'b'].map((id) => ({ id, x: 0, y: 0, inX: 0, inY: 0, outX: 0, outY: 0 }));
+  const masks = [{ id: 'mask', type: 'freeform', params: { path } }];
+  editor.timeline.updateElements({ updates: [{ ...ref, patch: { masks } }] });
+  select('A');
+  editor.selection.setSelectedMaskPoints({ selection: { ...ref, maskId: 'mask', pointIds: ['a'] } });
+  act['delete-selected']?.();
+  expect(editor.timeline.getElementByRef(ref)).toMatchObject({
+    masks: [{ params: { path: [{ id: 'b' }] } }],
+  });
+  expect(editor.selection.getActiveSelectionKind()).toBe('elements');
+});
