@@ -46,6 +46,8 @@ export interface LayerMask {
   /** Width of the soft edge; 0 leaves the texture's own edge. */
   readonly feather: number;
   readonly inverted: boolean;
+  /** Whole pixels outside which nothing of the layer shows; they need not be worked out. */
+  readonly box?: { readonly x: number; readonly y: number; readonly width: number; readonly height: number };
 }
 
 export const BLEND_MODES = [

@@ -1,3 +1,4 @@
+import type { Box } from '../compositor-types.ts';
 import { compilePrograms, type Program, type ProgramName, UNITS, type Uniforms } from './programs.ts';
 import type { Target } from './targets.ts';
 
@@ -13,6 +14,8 @@ export interface Run {
   readonly mixing?: Mixing;
   /** Takes the nearest pixel as it is instead of mixing its neighbours. */
   readonly exact?: boolean;
+  /** Draws only these pixels, given in the target's own rows. */
+  readonly within?: Box;
 }
 
 /** Everything that one GPU context holds for good; a lost context takes it all along. */
@@ -39,7 +42,7 @@ export class GpuDevice {
     for (const unit of Object.values(UNITS)) gl.bindSampler(unit, this.#smooth);
   }
 
-  run({ program, target, textures, uniforms, mixing = 'replace', exact = false }: Run): void {
+  run({ program, target, textures, uniforms, mixing = 'replace', exact = false, within }: Run): void {
     const { gl } = this;
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null);
     gl.viewport(0, 0, target?.width ?? gl.drawingBufferWidth, target?.height ?? gl.drawingBufferHeight);
@@ -57,7 +60,12 @@ export class GpuDevice {
       const [above, below] = this.#mixing[mixing];
       gl.blendFuncSeparate(above, below, gl.ONE, mixing === 'plus-lighter' ? gl.ONE : gl.ONE_MINUS_SRC_ALPHA);
     }
+    if (within) {
+      gl.enable(gl.SCISSOR_TEST);
+      gl.scissor(within.x, within.y, within.width, within.height);
+    }
     gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
+    if (within) gl.disable(gl.SCISSOR_TEST);
   }
 
   #sampler(filter: number): WebGLSampler {

@@ -162,11 +162,13 @@ export class FramePainter {
     const mixer = mixing ? 'fixed' : (blendMode as FormulaMode);
     const backdropOrigin = [drawing.boxLeft, drawing.boxTop];
     if (!target) backdropOrigin[1] = frame.height - drawing.boxTop - drawing.boxHeight;
+    const shown = mask?.box;
     this.#device.run({
       program: `${mixer} ${outline}`,
       target,
       mixing: mixing ?? 'replace',
       exact: drawing.exact !== 0,
+      within: shown && (target ? shown : { ...shown, y: frame.height - shown.y - shown.height }),
       textures: {
         picture: drawing.picture ? texture.prepared.make(texture, drawing.picture) : texture.target.texture,
         ...(mask && { mask: this.#maskOf(mask, drawing) }),

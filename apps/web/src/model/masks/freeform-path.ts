@@ -1,6 +1,6 @@
 /** The path of a drawn mask: cubic curves from anchor to anchor. */
 import { clamp } from '../../lib/numbers.ts';
-import { between, distanceBetween, minus, type Point, turn } from '../../lib/points.ts';
+import { between, distanceBetween, getExtent, minus, type Point, turn } from '../../lib/points.ts';
 import { fractionOf, getMaskCenter, pathCommand, placeInMask, setMaskLocalCenter } from './place.ts';
 import type { FreeformPathPoint, MaskBounds, MaskPlace, Size } from './types.ts';
 
@@ -44,10 +44,9 @@ export function freeformCanvasPointToLocal({ point, ...frame }: PathFrame & { po
   return { x: fractionOf(x, bounds.width * scale), y: fractionOf(y, bounds.height * scale) };
 }
 
-function getExtent(points: readonly Point[]): { min: Point; max: Point } {
-  const [xs, ys] = [points.map(({ x }) => x), points.map(({ y }) => y)];
-  return { min: { x: Math.min(...xs), y: Math.min(...ys) }, max: { x: Math.max(...xs), y: Math.max(...ys) } };
-}
+/** All anchors and control points on the canvas: no curve leaves the space between them. */
+export const listFreeformHull = (path: PathFrame & { points: Points }): Point[] =>
+  withControls(path.points).map((point) => freeformLocalPointToCanvas(path, point));
 
 /** What anchors and control points take up in canvas pixels, upright and at scale 1; null without points. */
 export function getFreeformLocalBounds({ points, bounds }: { points: Points; bounds: Size }): Size | null {
@@ -63,9 +62,7 @@ export function getFreeformLocalBounds({ points, bounds }: { points: Points; bou
 export function recenterFreeformPath(path: PathFrame & { points: Points }) {
   const { points, bounds, centerX, centerY } = path;
   if (points.length === 0) return { centerX, centerY, points };
-  const { min, max } = getExtent(
-    withControls(points).map((point) => freeformLocalPointToCanvas(path, point)),
-  );
+  const { min, max } = getExtent(listFreeformHull(path));
   const middle = between(min, max, 0.5);
   const shift = freeformCanvasPointToLocal({ ...path, point: middle });
   return {

@@ -70,7 +70,12 @@ type MaskSurface<Params> = MaskBox<Params> & { readonly ctx: DrawingContext };
 
 /** What a mask leaves visible. */
 type MaskBodyRenderer<Params> =
-  | { readonly kind: 'fillPath'; buildPath(box: MaskBox<Params>): Path2D }
+  | {
+      readonly kind: 'fillPath';
+      buildPath(box: MaskBox<Params>): Path2D;
+      /** Points between which the whole path lies. */
+      listHull(box: MaskBox<Params>): Point[];
+    }
   /** White where the element shows. */
   | { readonly kind: 'drawOpaque'; drawOpaque(surface: MaskSurface<Params>): void }
   /** Draws its own soft edge; without feather the plain path is the faster way. */

@@ -1,4 +1,7 @@
 import type { LayerMask, LayerTransform } from '../../core/frame.ts';
+import type { Box } from '../../core/index.ts';
+import { clamp } from '../../lib/numbers.ts';
+import { getExtent, type Point } from '../../lib/points.ts';
 import type { DrawingContext } from '../../model/graphics/types.ts';
 import { getCenteredMaskParams } from '../../model/masks/params.ts';
 import { readMask } from '../../model/masks/registry.ts';
@@ -10,6 +13,7 @@ import type {
   MaskParams,
   MaskRenderer,
 } from '../../model/masks/types.ts';
+import type { CanvasSize } from '../../model/project/types.ts';
 import { isTextFontReady } from '../../model/text/fonts.ts';
 import type { RenderPlace, RenderScale } from '../render-size.ts';
 import type { RenderedTexture } from './frame-types.ts';
@@ -34,13 +38,26 @@ const MAX_COARSENESS = 8;
 const coarsenessOf = (feather: number) =>
   Math.min(MAX_COARSENESS, 2 ** Math.floor(Math.log2(Math.max(1, feather / FEATHER_PIXELS))));
 
-/** Lets a context of the frame's size draw into a layer's box, in canvas pixels from its top left corner. */
-function enterBox(ctx: DrawingContext, box: LayerTransform, scale: RenderScale): void {
-  ctx.translate(box.centerX, box.centerY);
-  ctx.rotate((box.rotationDegrees * Math.PI) / 180);
-  ctx.scale(box.flipX ? -1 : 1, box.flipY ? -1 : 1);
-  ctx.translate(-box.width / 2, -box.height / 2);
-  ctx.scale(scale.x, scale.y);
+/** From canvas pixels that count from the top left corner of a layer's box to the pixels of the frame. */
+const getBoxMatrix = (box: LayerTransform, scale: RenderScale): DOMMatrix =>
+  new DOMMatrix()
+    .translate(box.centerX, box.centerY)
+    .rotate(box.rotationDegrees)
+    .scale(box.flipX ? -1 : 1, box.flipY ? -1 : 1)
+    .translate(-box.width / 2, -box.height / 2)
+    .scale(scale.x, scale.y);
+
+/** The pixels of the frame within which a mask and its soft edge lie. */
+function getMaskReach(hull: readonly Point[], feather: number, frame: CanvasSize): Box {
+  const { min, max } = getExtent(hull);
+  const margin = feather + 1;
+  const within = (value: number, end: number) => clamp({ value, min: 0, max: end });
+  const [x, y] = [
+    within(Math.floor(min.x - margin), frame.width),
+    within(Math.floor(min.y - margin), frame.height),
+  ];
+  const width = within(Math.ceil(max.x + margin) - x, frame.width - x);
+  return { x, y, width, height: within(Math.ceil(max.y + margin) - y, frame.height - y) };
 }
 
 function drawBody(ctx: DrawingContext, { body }: MaskRenderer, box: MaskBox): void {
@@ -93,6 +110,8 @@ export function buildMaskTextures(input: {
   const { frame, scale } = input.place;
   const { renderer } = definition;
   const inBox = { resolvedParams: params, width: box.width / scale.x, height: box.height / scale.y };
+  const { a, b, c, d, e, f } = getBoxMatrix(box, scale);
+  const toFrame = ({ x, y }: Point) => ({ x: a * x + c * y + e, y: b * x + d * y + f });
   const text = definition.getText?.(params);
   const described = JSON.stringify([
     definition.type,
@@ -117,7 +136,7 @@ export function buildMaskTextures(input: {
       draw: (ctx) => {
         ctx.save();
         ctx.scale(width / frame.width, height / frame.height);
-        enterBox(ctx, box, scale);
+        ctx.transform(a, b, c, d, e, f);
         draw(ctx);
         ctx.restore();
       },
@@ -125,10 +144,13 @@ export function buildMaskTextures(input: {
   };
   const feather = renderer.body.kind === 'drawWithFeather' ? 0 : params.feather * Math.min(scale.x, scale.y);
   const body = texture('mask', coarsenessOf(feather), (ctx) => drawBody(ctx, renderer, inBox));
+  const hull =
+    renderer.body.kind === 'fillPath' && !params.inverted ? renderer.body.listHull(inBox) : undefined;
+  const reach = hull && getMaskReach(hull.map(toFrame), feather, frame);
   const { stroke } = renderer;
   const hasOutline = stroke && params.strokeWidth > 0;
   return {
-    layerMask: { textureId: body.id, feather, inverted: params.inverted },
+    layerMask: { textureId: body.id, feather, inverted: params.inverted, box: reach },
     body,
     outline: hasOutline ? texture('mask-stroke', 1, (ctx) => drawOutline(ctx, stroke, inBox)) : null,
   };

@@ -162,6 +162,17 @@ test.each<[MaskType, StoredMaskParams, Spots]>([
       hidden: [[400, 188]],
     },
   ],
+  [
+    'rectangle',
+    { ...half, centerY: -0.3 },
+    {
+      shown: [
+        [400, 2],
+        [400, 177],
+      ],
+      hidden: [[400, 183]],
+    },
+  ],
   ['freeform', pen, { shown: [[590, 110]], hidden: [[300, 200]] }],
   [
     'freeform',

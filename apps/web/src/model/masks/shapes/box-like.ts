@@ -13,7 +13,7 @@ import {
   SCALE_PARAM,
   SIZE_PARAMS,
 } from '../params.ts';
-import { boundsAtOrigin, fractionOf, getMaskCenter, pathCommand } from '../place.ts';
+import { boundsAtOrigin, fractionOf, getMaskCenter, pathCommand, placeInMask } from '../place.ts';
 import { getMaskSnapGeometry, snapMaskPlace, snappedTo } from '../snapping.ts';
 import type {
   MaskBox,
@@ -117,6 +117,13 @@ function snapBoxMaskInteraction(input: MaskSnap<BoxMaskParams>): SnappedMask<Box
 /** The upright shape as an SVG path. `at` gives a point of its box: (-1, -1) is the top left corner, (0, 0) the middle. */
 export type Trace = (at: (x: number, y: number) => Point) => string;
 
+export const BOX_CORNERS = [
+  [-1, -1],
+  [1, -1],
+  [1, 1],
+  [-1, 1],
+] as const;
+
 export const tracePolygon =
   (corners: readonly (readonly [x: number, y: number])[]): Trace =>
   (at) =>
@@ -144,9 +151,19 @@ export function defineBoxLikeMask(shape: BoxLikeShape): MaskDefinition<BoxMaskPa
   const { type, name, trace, sizeMode = 'width-height', previewInset = 0, minWidth = 0 } = shape;
   const { getDefaultSize = getDefaultSquareMaskSize } = shape;
 
+  const getDrawnSize = ({ resolvedParams: { width, height }, ...box }: MaskBox<BoxMaskParams>) =>
+    getPixelSize({ width: Math.max(width, minWidth), height }, box);
+
+  const listHull = (box: MaskBox<BoxMaskParams>): Point[] => {
+    const { width, height } = getDrawnSize(box);
+    return BOX_CORNERS.map(([x, y]) =>
+      placeInMask(box.resolvedParams, boundsAtOrigin(box), (x * width) / 2, (y * height) / 2),
+    );
+  };
+
   const buildPath = (box: MaskBox<BoxMaskParams>, resize = (half: number) => half): Path2D => {
     const params = box.resolvedParams;
-    const { width, height } = getPixelSize({ ...params, width: Math.max(params.width, minWidth) }, box);
+    const { width, height } = getDrawnSize(box);
     const upright = traceAround(trace, { x: 0, y: 0 }, { x: resize(width / 2), y: resize(height / 2) });
     const { x, y } = getMaskCenter(params, boundsAtOrigin(box));
     const path = new Path2D();
@@ -184,7 +201,7 @@ export function defineBoxLikeMask(shape: BoxLikeShape): MaskDefinition<BoxMaskPa
       snap: snapBoxMaskInteraction,
     },
     renderer: {
-      body: { kind: 'fillPath', buildPath },
+      body: { kind: 'fillPath', buildPath, listHull },
       stroke: {
         kind: 'strokeFromPath',
         buildStrokePath: (box) =>

@@ -6,6 +6,7 @@ import {
   freeformLocalPointToCanvas,
   getFreeformCanvasSegments,
   getFreeformLocalBounds,
+  listFreeformHull,
 } from '../freeform-path.ts';
 import { getBoxMaskHandlePositions } from '../handles.ts';
 import { trimOutline } from '../outline.ts';
@@ -93,7 +94,11 @@ export const freeformMaskDefinition: MaskDefinition<FreeformMaskParams> = {
     },
   },
   renderer: {
-    body: { kind: 'fillPath', buildPath: buildFreeformPath2D },
+    body: {
+      kind: 'fillPath',
+      buildPath: buildFreeformPath2D,
+      listHull: (box) => listFreeformHull(placePath(box.resolvedParams, boundsAtOrigin(box))),
+    },
     stroke: {
       kind: 'renderStroke',
       renderStroke: ({ ctx, ...box }) => {

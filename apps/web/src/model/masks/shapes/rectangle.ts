@@ -1,15 +1,8 @@
-import { defineBoxLikeMask, tracePolygon } from './box-like.ts';
-
-export const traceRectangle = tracePolygon([
-  [-1, -1],
-  [1, -1],
-  [1, 1],
-  [-1, 1],
-]);
+import { BOX_CORNERS, defineBoxLikeMask, tracePolygon } from './box-like.ts';
 
 export const rectangleMaskDefinition = defineBoxLikeMask({
   type: 'rectangle',
   name: 'Rectangle',
-  trace: traceRectangle,
+  trace: tracePolygon(BOX_CORNERS),
   isItsBox: true,
 });

@@ -17,15 +17,18 @@ import '../../../ui/styles.css';
 
 const SIZE = { width: 1920, height: 1080 };
 const FPS = 30;
-const FRAMES = 40;
+const FRAMES = 160;
+const TURN_FRAMES = 8;
 const PEN_POINTS = 200;
 
 await gpuRenderer.initializeGpuRenderer();
 registerDefaultMasks();
 const film = mediaAsset('film', await filmFile({ frames: FRAMES, fps: FPS, ...SIZE }), SIZE);
 
-const filmTracks = (masks: MaskInstance[], x = 0) =>
-  sceneTracks([clip('video', [0, 2], { 'transform.positionX': x }, { id: 'film', mediaId: 'film', masks })]);
+const filmTracks = (masks: readonly MaskInstance[], x = 0) =>
+  sceneTracks([
+    clip('video', [0, FRAMES / FPS], { 'transform.positionX': x }, { id: 'film', mediaId: 'film', masks }),
+  ]);
 
 export type FrameTimes = Record<'plain' | 'masked' | 'plainMoving' | 'maskedMoving', number[]>;
 
@@ -33,31 +36,29 @@ export type FrameTimes = Record<'plain' | 'masked' | 'plainMoving' | 'maskedMovi
 export default async function timeFrames(): Promise<FrameTimes> {
   const renderer = new CanvasRenderer({ ...SIZE, fps: { numerator: FPS, denominator: 1 } });
   const gl = renderer.getOutputCanvas().getContext('webgl2') as WebGL2RenderingContext;
-  const play = async (masks: MaskInstance[], step: number) => {
-    const times: number[] = [];
-    for (let frame = 0; frame < FRAMES; frame++) {
-      const start = performance.now();
-      const scene = {
-        canvasSize: SIZE,
-        tracks: filmTracks(masks, frame * step),
-        mediaAssets: [film],
-        duration: 0,
-      };
-      const node = buildScene({ ...scene, background: { type: 'color', color: '#000000' } });
-      await renderer.render({ node, time: (frame * TICKS_PER_SECOND) / FPS });
-      gl.bindFramebuffer(gl.FRAMEBUFFER, null);
-      gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
-      times.push(performance.now() - start);
-    }
-    return times;
+  const timeFrame = async (frame: number, masks: readonly MaskInstance[], x: number) => {
+    const start = performance.now();
+    const scene = { canvasSize: SIZE, tracks: filmTracks(masks, x), mediaAssets: [film], duration: 0 };
+    const node = buildScene({ ...scene, background: { type: 'color', color: '#000000' } });
+    await renderer.render({ node, time: (frame * TICKS_PER_SECOND) / FPS });
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
+    return performance.now() - start;
   };
   const soft = [{ id: 'mask', type: 'ellipse', params: { width: 0.3375, feather: 200 } }];
   const times: FrameTimes = { plain: [], masked: [], plainMoving: [], maskedMoving: [] };
-  for (let round = 0; round < 3; round++) {
-    times.plain.push(...(await play([], 0)));
-    times.masked.push(...(await play(soft, 0)));
-    times.plainMoving.push(...(await play([], 1.3)));
-    times.maskedMoving.push(...(await play(soft, 1.3)));
+  // In short turns, so that all four meet the same load of the machine.
+  const turns = [
+    ['plain', [], 0],
+    ['masked', soft, 0],
+    ['plainMoving', [], 1.3],
+    ['maskedMoving', soft, 1.3],
+  ] as const;
+  for (let frame = 0; frame < FRAMES; ) {
+    for (const [name, masks, step] of turns) {
+      for (const end = frame + TURN_FRAMES; frame < end; frame++)
+        times[name].push(await timeFrame(frame, masks, frame * step));
+    }
   }
   return times;
 }
