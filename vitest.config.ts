@@ -37,6 +37,7 @@ export default defineConfig({
               'culori',
               'zustand',
               'zustand/middleware',
+              'zustand/shallow',
             ],
             ...[
               'react',

@@ -50,7 +50,10 @@ export function TopBar({ user, setUser }: { user: User; setUser: (user: User | u
                   href={`/studio/${id}`}
                   aria-current={current ? 'page' : undefined}
                 >
-                  <span aria-hidden="true">{emoji}</span> {label}
+                  <span className="max-xl:hidden" aria-hidden="true">
+                    {emoji}
+                  </span>{' '}
+                  {label}
                 </Link>
               );
             })}

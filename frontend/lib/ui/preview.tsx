@@ -4,15 +4,24 @@ interface MediaPreviewProps {
   url: string;
   alt?: string;
   className?: string;
+  /** With "metadata", a sound shows its length before it is played. */
+  preload?: 'metadata';
 }
 
 /** A picture or a player, which loads as little as it can until it is seen or played. */
-export function MediaPreview({ kind, url, alt = '', className }: MediaPreviewProps) {
+export function MediaPreview({ kind, url, alt = '', className, preload }: MediaPreviewProps) {
   if (kind === 'image')
     return (
       <img className={className} src={url} alt={alt} loading="lazy" decoding="async" draggable={false} />
     );
   if (kind !== 'video' && kind !== 'audio') return null;
   const Player = kind;
-  return <Player className={className} src={url} controls preload={kind === 'video' ? 'metadata' : 'none'} />;
+  return (
+    <Player
+      className={className}
+      src={url}
+      controls
+      preload={preload ?? (kind === 'video' ? 'metadata' : 'none')}
+    />
+  );
 }

@@ -5,8 +5,8 @@ import { change, referenceTags, useWorkspace, type Workspace } from './workspace
 
 /** All that the price depends on. */
 function pricedBy(state: Workspace): Parameters<typeof studioApi.estimateCredits> | undefined {
-  const { model, params } = state;
-  if (!model) return undefined;
+  const { ready, model, params } = state;
+  if (!ready || !model) return undefined;
   const { count, duration } = sentParams(state);
   const chars = model.cost_unit === 'char' ? continuePrompt(state, referenceTags(params)).trim().length : 0;
   return [model.id, Number(count) || 1, Number(duration) || undefined, chars];

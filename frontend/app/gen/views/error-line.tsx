@@ -1,12 +1,18 @@
+import { useEffect, useRef } from 'react';
 import { submitGeneration } from '../state/generate.ts';
 import { isBusy, useWorkspace } from '../state/workspace.ts';
 
 export function ErrorLine() {
   const error = useWorkspace((state) => state.error);
   const retryable = useWorkspace((state) => state.error === state.retryable && !isBusy(state));
+  const line = useRef<HTMLDivElement>(null);
+  // In a low window it may stand below the edge.
+  useEffect(() => {
+    if (error) line.current?.scrollIntoView({ block: 'nearest' });
+  }, [error]);
   if (!error) return null;
   return (
-    <div className="error-line flex shrink-0 items-center justify-center gap-3">
+    <div ref={line} className="error-line scroll-mb-6 flex shrink-0 items-center justify-center gap-3">
       <p role="alert">{error}</p>
       {retryable && (
         <button className="btn-line shrink-0 py-0.5" type="button" onClick={() => void submitGeneration()}>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { studioApi } from '../../../../lib/api/index.ts';
+import { Sign } from '../sign.tsx';
 
 /** A mark that goes out by itself. */
 function useFlash(milliseconds: number): [boolean, () => void] {
@@ -34,7 +35,6 @@ async function copyText(text: string): Promise<boolean> {
 
 export function CopyButton({ text, label }: { text: string; label?: string }) {
   const [copied, flash] = useFlash(1200);
-  const [idle, done] = label ? [`⧉ ${label}`, '✓ 복사됨'] : ['⧉', '✓'];
   return (
     <button
       className="btn-small"
@@ -42,7 +42,7 @@ export function CopyButton({ text, label }: { text: string; label?: string }) {
       title="클립보드에 복사"
       onClick={async () => (await copyText(text)) && flash()}
     >
-      {copied ? done : idle}
+      {copied ? '✓' : <Sign of="⧉" />} {label && (copied ? '복사됨' : label)}
     </button>
   );
 }

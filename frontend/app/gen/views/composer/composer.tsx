@@ -82,7 +82,9 @@ export function Composer({ docked, children }: { docked: boolean; children: Reac
     <div
       className="card relative flex shrink-0 cursor-text flex-col gap-1 rounded-3xl p-2.5 shadow-sm transition-colors has-[textarea:focus]:border-brand/60"
       onMouseDown={(event) => {
-        if ((event.target as Element).closest('button, textarea, [role=menu]')) return;
+        const target = event.target as Element;
+        // Presses in the menu and the picker arrive here too, though those lie elsewhere in the page.
+        if (!event.currentTarget.contains(target) || target.closest('button, textarea')) return;
         event.preventDefault();
         focusPrompt();
       }}

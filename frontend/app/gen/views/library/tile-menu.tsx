@@ -14,6 +14,7 @@ import {
 } from '../../state/library.ts';
 import { openAsVideo } from '../../state/results.ts';
 import { reuseGeneration } from '../../state/start.ts';
+import { Sign } from '../sign.tsx';
 
 const Entry = ({ onSelect, children }: { onSelect: () => unknown; children: ReactNode }) => (
   <Menu.Item className="menu-item" onSelect={onSelect}>
@@ -21,28 +22,10 @@ const Entry = ({ onSelect, children }: { onSelect: () => unknown; children: Reac
   </Menu.Item>
 );
 
-function Submenu({
-  label,
-  openAtOnce = false,
-  children,
-}: {
-  label: string;
-  openAtOnce?: boolean;
-  children: ReactNode;
-}) {
-  const trigger = useRef<HTMLDivElement>(null);
-  // As a key would: that also takes the focus into the submenu, once the menu has its place.
-  useEffect(() => {
-    if (!openAtOnce) return;
-    const frame = requestAnimationFrame(() => {
-      trigger.current?.focus();
-      trigger.current?.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }));
-    });
-    return () => cancelAnimationFrame(frame);
-  }, [openAtOnce]);
+function Submenu({ id, label, children }: { id: string; label: string; children: ReactNode }) {
   return (
     <Menu.Sub>
-      <Menu.SubTrigger ref={trigger} className="menu-item justify-between">
+      <Menu.SubTrigger data-submenu={id} className="menu-item justify-between">
         {label}
         <span className="text-soft" aria-hidden="true">
           ▸
@@ -104,6 +87,18 @@ function AppEntries({ tile }: { tile: LibraryTile }) {
 
 function OpenMenu({ tile, x, y, opener, submenu }: TileMenuState) {
   const folders = useLibrary((state) => state.folders);
+  const content = useRef<HTMLDivElement>(null);
+  // Once the menu has its place. A submenu is opened as by its key, which takes the focus into it.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => {
+      const entry = content.current?.querySelector<HTMLElement>(
+        submenu ? `[data-submenu=${submenu}]` : '[role=menuitem]',
+      );
+      entry?.focus();
+      if (submenu) entry?.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }));
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [submenu]);
   return (
     <Menu.Root open onOpenChange={() => useLibrary.setState({ menu: undefined })} modal={false}>
       <Menu.Trigger asChild>
@@ -111,6 +106,7 @@ function OpenMenu({ tile, x, y, opener, submenu }: TileMenuState) {
       </Menu.Trigger>
       <Menu.Portal>
         <Menu.Content
+          ref={content}
           className="menu min-w-52"
           aria-label="생성물 메뉴"
           aria-labelledby={undefined}
@@ -134,15 +130,17 @@ function OpenMenu({ tile, x, y, opener, submenu }: TileMenuState) {
             <Entry onSelect={() => openTile(tile)}>↗ 열기</Entry>
           )}
           {tile.modality !== 'text' && (
-            <Entry onSelect={() => openInNewTab(tile)}>⧉ 원본 새 탭에서 보기</Entry>
+            <Entry onSelect={() => openInNewTab(tile)}>
+              <Sign of="⧉" /> 원본 새 탭에서 보기
+            </Entry>
           )}
           {(isPlayable(tile) || tile.modality === 'document') && (
-            <Submenu label="🔗 연결 프로그램">
+            <Submenu id="apps" label="🔗 연결 프로그램">
               <AppEntries tile={tile} />
             </Submenu>
           )}
           {folders.length > 0 && (
-            <Submenu label="📂 폴더로 이동" openAtOnce={submenu === 'folders'}>
+            <Submenu id="folders" label="📂 폴더로 이동">
               <FolderEntries tile={tile} folders={folders} />
             </Submenu>
           )}

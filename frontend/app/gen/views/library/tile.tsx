@@ -5,6 +5,7 @@ import { MediaPreview } from '../../../../lib/ui/preview.tsx';
 import { editorLink, isPlayable, isToolFile, type LibraryTile, tileDragData } from '../../rules/tiles.ts';
 import { deleteTile, openInCanvas, openTile, useLibrary } from '../../state/library.ts';
 import { reuseGeneration } from '../../state/start.ts';
+import { Sign } from '../sign.tsx';
 
 function Glyph({ mark, children }: { mark: string; children: ReactNode }) {
   return (
@@ -68,7 +69,7 @@ const Action = ({ mark, title, label = title, onClick }: ActionProps) => (
   </button>
 );
 
-const TabLink = ({ mark, title, href }: { mark: string; title: string; href: string }) => (
+const TabLink = ({ mark, title, href }: { mark: ReactNode; title: string; href: string }) => (
   <a
     className={ACTION}
     href={href}
@@ -113,7 +114,9 @@ function Actions({ tile, name }: { tile: LibraryTile; name: string }) {
           onClick={() => openTile(tile)}
         />
       )}
-      {tile.modality !== 'text' && <TabLink mark="⧉" title="원본 파일 새 탭에서 보기" href={tile.url} />}
+      {tile.modality !== 'text' && (
+        <TabLink mark={<Sign of="⧉" />} title="원본 파일 새 탭에서 보기" href={tile.url} />
+      )}
       {isPlayable(tile) && (
         <>
           <Action mark="📤" title="메시지로 공유" onClick={() => useLibrary.setState({ sharing: tile })} />

@@ -23,7 +23,7 @@ const MODEL_BLURBS: Readonly<Record<string, string>> = {
 
 function ModelCardMedia({ id, video }: { id: string; video: boolean }) {
   const [missing, setMissing] = useState(false);
-  const className = 'aspect-video w-full bg-raised object-cover';
+  const className = 'aspect-video w-full bg-raised object-cover [@media(max-height:720px)]:aspect-3/1';
   const src = `/model-examples/${encodeURIComponent(id)}.${video ? 'mp4' : 'jpg'}`;
   const onError = () => setMissing(true);
   if (missing)

@@ -10,6 +10,9 @@ import { PendingTile, ResultTile } from './result-tile.tsx';
 
 const CAPTION = 'line-clamp-3 whitespace-pre-line wrap-anywhere';
 
+/** A call's tiles share one row, so that all of them are seen at once. */
+const TILE_ROW = 'flex items-start gap-3 overflow-x-auto';
+
 function References({ urls }: { urls: string[] }) {
   return urls
     .filter((url) => isOmitted(url) || url.startsWith('data:image/') || isHttpUrl(url))
@@ -44,7 +47,7 @@ const Record = memo(function Record({ record, previous }: { record: ResultRecord
         </button>
         <References urls={textList(record.params?.ref_images)} />
       </div>
-      <div className="flex flex-wrap items-start gap-3">
+      <div className={TILE_ROW}>
         {resultItems(record).map((item) => (
           <ResultTile key={item.url} item={item} />
         ))}
@@ -60,7 +63,7 @@ function PendingRecord() {
   return (
     <article className="flex flex-col gap-2" aria-busy="true">
       <p className={`${CAPTION} my-1 text-soft`}>{pending.caption || '생성 중…'}</p>
-      <div className="flex flex-wrap items-start gap-3">
+      <div className={TILE_ROW}>
         {Array.from({ length: Math.min(Number(pending.params.count) || 1, 16) }, (_, index) => (
           <PendingTile key={index} kind={tab} params={pending.params} />
         ))}

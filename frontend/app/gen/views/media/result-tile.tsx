@@ -6,15 +6,17 @@ import type { Params } from '../../rules/models.ts';
 import { type ResultItem, ratioStyle } from '../../rules/results.ts';
 import { continueEditing, deleteOutput, openAsVideo } from '../../state/results.ts';
 import { change } from '../../state/workspace.ts';
+import { Sign } from '../sign.tsx';
 
 /** A tile has its shape before its picture arrives, and is never higher than the space above the dock. */
 function TileBox({ kind, params, children }: { kind: string; params: Params; children: ReactNode }) {
-  const className = 'group relative max-w-full overflow-hidden rounded-2xl border border-line bg-raised';
-  if (kind !== 'image' && kind !== 'video') return <div className={`${className} h-26 w-96`}>{children}</div>;
+  const className = 'group relative overflow-hidden rounded-2xl border border-line bg-raised';
+  if (kind !== 'image' && kind !== 'video')
+    return <div className={`${className} h-26 w-96 max-w-full`}>{children}</div>;
   const aspectRatio = ratioStyle(params) ?? (kind === 'video' ? 16 / 9 : 1);
   return (
     <div
-      className={className}
+      className={`${className} min-w-24`}
       style={{ aspectRatio, width: `calc(clamp(8rem, 100cqh - 5rem, 22rem) * ${aspectRatio})` }}
     >
       {children}
@@ -35,7 +37,7 @@ export function TileButton({
 }: {
   title: string;
   onClick: () => void;
-  children: string;
+  children: ReactNode;
 }) {
   return (
     <button className="badge px-2 py-1 hover:bg-black/85" type="button" title={title} onClick={onClick}>
@@ -58,7 +60,7 @@ function Content({ item: { type, url, prompt }, onView }: { item: ResultItem; on
     );
   const className =
     type === 'video' ? 'size-full bg-black' : 'absolute bottom-2 left-2 h-12 w-[calc(100%-1rem)]';
-  return <MediaPreview kind={type} url={url} className={className} />;
+  return <MediaPreview kind={type} url={url} className={className} preload="metadata" />;
 }
 
 export function ResultTile({ item }: { item: ResultItem }) {
@@ -76,7 +78,7 @@ export function ResultTile({ item }: { item: ResultItem }) {
       <div className="on-hover absolute top-2 right-2 flex max-w-[calc(100%-1rem)] flex-wrap justify-end gap-1">
         {type === 'video' && (
           <TileButton title="크게 보기·다운로드" onClick={view}>
-            ⛶ 크게
+            <Sign of="⛶" /> 크게
           </TileButton>
         )}
         {picture && isHttpUrl(url) && (

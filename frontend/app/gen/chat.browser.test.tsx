@@ -1,0 +1,135 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { Answers } from '../../testing/service.ts';
+import { doneJob, libraryItem, openWorkspace, pageOf } from '../../testing/workspace.tsx';
+import { attachChatFiles } from './state/attach.ts';
+import { resizeImageToJpeg, urlToDataUrl } from './state/reading.ts';
+import { workspace } from './state/workspace.ts';
+
+const models = [
+  { id: 'seeing', name: '보는 모델', capabilities: ['prompt', 'images'], credits: 3 },
+  { id: 'cheap', name: '싼 모델', capabilities: ['prompt'], credits: 1 },
+];
+const box = page.getByRole('textbox', { name: '프롬프트' });
+const errorLine = page.getByRole('alert');
+
+async function openChat(answers: Answers, query = '') {
+  const opened = openWorkspace(`embed=text${query}`, { 'GET /models': () => ({ models }), ...answers });
+  await expect.element(box).toHaveFocus();
+  return opened;
+}
+
+async function send(text: string): Promise<void> {
+  await box.fill(text);
+  await userEvent.keyboard('{Enter}');
+}
+
+async function transparentPicture(width: number, height: number): Promise<File> {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext('2d');
+  return new File([await canvas.convertToBlob()], 'a.png', { type: 'image/png' });
+}
+
+beforeEach(() => page.viewport(1100, 700));
+
+test('Enter that ends a syllable sends nothing; a failed question returns before what was typed since', async () => {
+  const reply = Promise.withResolvers<number>();
+  const { jobs, told } = await openChat({ 'POST /generate/jobs': () => reply.promise });
+  await attachChatFiles([new File(['본문'], '글.txt')]);
+  await box.fill('첫 질문');
+  box
+    .element()
+    .dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', isComposing: true, bubbles: true }));
+  expect(workspace().messages).toEqual([]);
+
+  await userEvent.keyboard('{Enter}');
+  await send('다음 질문');
+  reply.resolve(402);
+  await expect.element(errorLine).toHaveTextContent('응답 실패 (402): Status 402');
+  await expect.element(box).toHaveValue('첫 질문\n다음 질문');
+  expect(workspace()).toMatchObject({ messages: [], chatDocument: { name: '글.txt' } });
+  expect(jobs().map(({ params }) => params)).toEqual([
+    { prompt: '사용자: [첨부 파일: 글.txt]\n본문\n\n첫 질문\n\n어시스턴트:' },
+  ]);
+  expect(told()).toContainEqual({ type: 'qd:credit' });
+});
+
+test('a long session reopens at its end, and its old turns are folded by the cheapest model', async () => {
+  const old = '가'.repeat(7480);
+  const items = Array.from({ length: 201 }, (_, id) =>
+    libraryItem(id, {
+      modality: 'text',
+      model_id: 'seeing',
+      session_id: 's_a',
+      prompt: `사용자: ${old}\n\n어시스턴트:`,
+      outputs: [`답 ${id}`],
+    }),
+  );
+  const answers = ['요'.repeat(1500), '끝'];
+  const { jobs } = await openChat(
+    {
+      'GET /generations': ({ path }) => pageOf(items, path),
+      'POST /generate/jobs': () => doneJob(answers.shift() ?? ''),
+    },
+    '&rsid=s_a',
+  );
+  await send('이어서');
+  await expect.element(page.getByText('끝')).toBeVisible();
+  expect(jobs()).toMatchObject([
+    {
+      model_id: 'cheap',
+      save: false,
+      session_id: '',
+      params: { prompt: expect.stringContaining(`[접히는 대화]\n사용자: ${old}`) },
+    },
+    {
+      model_id: 'seeing',
+      session_id: 's_a',
+      params: {
+        prompt: `[이전 대화 요약]\n${'요'.repeat(1200)}\n\n어시스턴트: 답 200\n\n사용자: 이어서\n\n어시스턴트:`,
+      },
+    },
+  ]);
+});
+
+test('an answer is never HTML, and its first passage goes on to another tool', async () => {
+  const passage = 'a cat asleep on a sunny sill';
+  const { told } = await openChat({
+    'POST /generate/jobs': () => doneJob(`<img src=x> [눌러](javascript:go)\n"${passage}"`),
+  });
+  await send('프롬프트를 써 줘');
+  await page.getByText('🖼 이미지로').click();
+  expect(page.getByRole('log').element().querySelector('img, a')).toBeNull();
+  expect(told()).toContainEqual({ type: 'qd:open', app: 'image', prompt: passage });
+  expect(told()).toContainEqual({ type: 'qd:title', title: '프롬프트를 써 줘' });
+});
+
+test('a picture is made small, on white', async () => {
+  const jpeg = await fetch(await resizeImageToJpeg(await transparentPicture(4000, 3000)));
+  const picture = await createImageBitmap(await jpeg.blob());
+  const context = new OffscreenCanvas(1, 1).getContext('2d');
+  context?.drawImage(picture, 0, 0);
+  expect([picture.width, picture.height, context?.getImageData(0, 0, 1, 1).data[0]]).toEqual([
+    1280, 960, 255,
+  ]);
+});
+
+test('files that cannot be attached say why and leave the others alone', async () => {
+  await openChat({
+    'POST /tools/pdf/to-pages': () => Response.json({ ok: false, error: '잠긴 PDF 예요.' }),
+    'GET /tools/file/odd': () => new Response('?'),
+  });
+  await attachChatFiles([await transparentPicture(2, 2), new File(['가'.repeat(6000)], '긴 글.md')]);
+  for (const [file, text] of [
+    [new File(['?'], 'a.png', { type: 'image/png' }), '이미지를 읽지 못했습니다.'],
+    [new File([new Uint8Array(2 ** 20 + 1)], 'a.md'), '파일은 1MB 이하만 첨부할 수 있습니다.'],
+    [new File(['?'], 'A.PDF'), 'PDF 텍스트 추출 실패: 잠긴 PDF 예요.'],
+  ] as const) {
+    await attachChatFiles([file]);
+    await expect.element(errorLine).toHaveTextContent(text);
+  }
+  expect(workspace().chatImages).toHaveLength(1);
+  expect(workspace().chatDocument).toEqual({ name: '긴 글.md', text: '가'.repeat(5000), truncated: true });
+  await expect(urlToDataUrl('/api/tools/file/odd')).rejects.toThrow('이 파일 형식은 첨부할 수 없어요');
+  await expect(urlToDataUrl('/api/auth/me')).rejects.toThrow('첨부할 수 없는 주소입니다.');
+});

@@ -1,0 +1,151 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { ModelCatalog } from '../../lib/api/index.ts';
+import type { Answers } from '../../testing/service.ts';
+import { doneJob, libraryItem, openWorkspace, queryOf } from '../../testing/workspace.tsx';
+import { workspace } from './state/workspace.ts';
+
+const catalog: ModelCatalog = {
+  controls: [
+    {
+      key: 'aspect_ratio',
+      type: 'enum',
+      label: '비율',
+      options: ['9:16', '1:1', '16:9', '4:3'],
+      default: '1:1',
+    },
+    { key: 'count', type: 'int', label: '장수' },
+    { key: 'steps', type: 'int', label: '단계', min: 1, max: 100 },
+    { key: 'duration', type: 'int', label: '길이', default: 8 },
+    { key: 'start_frame', type: 'image', label: '시작' },
+    { key: 'ref_images', type: 'images', label: '참고' },
+  ],
+  models: [
+    { id: 'paint', name: '그림', capabilities: ['prompt', 'aspect_ratio', 'count', 'steps', 'ref_images'] },
+    { id: 'film', name: '영화', capabilities: ['prompt', 'duration', 'start_frame'], duration_snap: [5, 10] },
+  ],
+};
+const PICTURE = `${location.origin}/tavo-logo.png`;
+const box = page.getByRole('textbox', { name: '프롬프트' });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+async function open(query: string, answers?: Answers) {
+  const opened = openWorkspace(query, {
+    'GET /models': () => catalog,
+    'POST /generate/jobs': () => doneJob(PICTURE),
+    ...answers,
+  });
+  await expect.element(box).toBeVisible();
+  return opened;
+}
+
+beforeEach(() => page.viewport(1100, 800));
+
+test('a step starts by itself once, with the model, options and frame of its address', async () => {
+  const np = encodeURIComponent('{"duration":10,"stranger":1}');
+  const key = Math.random().toString(36).slice(2, 10);
+  const query = `embed=video&prompt=파도&mdl=paint&np=${np}&frame=${PICTURE}&run=1&rk=${key}`;
+  const first = await open(query);
+  await expect.poll(first.jobs).toMatchObject([{ model_id: 'film' }]);
+  expect(first.jobs()[0]?.params).toEqual({ prompt: '파도', duration: 10, start_frame: PICTURE });
+  await expect.element(page.getByText('✏️ 수정')).toBeInTheDocument();
+  first.close();
+
+  const reloaded = await open(query);
+  await expect.element(box).toHaveValue('파도');
+  expect(reloaded.jobs()).toEqual([]);
+});
+
+test.each([
+  ['mdl=gone&np=[1]', '워크플로우가 지정한 모델(gone)이 없어 기본 모델로 엽니다.', 'paint'],
+  ['rsid=s_gone', '이전 작업을 찾지 못했어요 — 새 세션으로 시작합니다.', undefined],
+])('the address %s is not met, and the page says so', async (query, text, model) => {
+  await open(`embed=image&${query}`, { 'GET /generations': () => [] });
+  await expect.element(page.getByRole('alert')).toHaveTextContent(text);
+  expect(workspace().model?.id).toBe(model);
+});
+
+test('the price is that of the marked duration, and a late one never replaces a newer', async () => {
+  const late = Promise.withResolvers<object>();
+  const durations: unknown[] = [];
+  await open('embed=video&mdl=film', {
+    'GET /models/estimate': ({ path }) =>
+      durations.push(queryOf(path).duration) === 1 ? late.promise : { credits: 70, exact: false },
+  });
+  await expect.element(button('5초')).toHaveAttribute('aria-pressed', 'true');
+  await button('10초').click();
+  await expect.element(page.getByText('예상 비용 · 70 크레딧(약)')).toBeVisible();
+  late.resolve({ credits: 35, exact: true });
+  await box.fill('그 사이');
+  expect([durations, workspace().estimate?.credits]).toEqual([['5', '10'], 70]);
+});
+
+test.each([
+  [500, true],
+  [504, false],
+])('after a failure with status %i, another try is offered: %s', async (status, offered) => {
+  await open('embed=image&prompt=고양이', { 'POST /generate/jobs': () => status });
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent(`생성 실패 (${status})`);
+  await expect.element(box).toHaveValue('고양이');
+  await expect.element(button('▷')).toBeEnabled();
+  expect(button('다시 시도').elements()).toHaveLength(Number(offered));
+});
+
+test('options reach the job, and a second press starts no second one', async () => {
+  const reply = Promise.withResolvers<object>();
+  const { jobs } = await open('embed=image&prompt=고양이', { 'POST /generate/jobs': () => reply.promise });
+  await button('가로').click();
+  const wheel = new WheelEvent('wheel', { deltaY: -100, bubbles: true, cancelable: true });
+  page.getByRole('slider', { name: '비율' }).element().dispatchEvent(wheel);
+  expect(wheel.defaultPrevented).toBe(true);
+  await button('+').click();
+  await page.getByRole('spinbutton', { name: '단계' }).fill('500');
+  await box.click();
+  await userEvent.keyboard('{Enter}또{Enter}');
+  expect(jobs().map(({ params }) => params)).toEqual([
+    { prompt: '고양이', aspect_ratio: '4:3', count: 2, steps: 100 },
+  ]);
+  expect(page.getByLabelText('불러오는 중').elements()).toHaveLength(2);
+  reply.resolve(doneJob());
+  await expect.element(page.getByRole('alert')).toHaveTextContent('생성 결과가 비었습니다.');
+});
+
+test('a restored session goes on from its newest picture, which can be mentioned, until it is deleted', async () => {
+  const items = [1, 2].map((id) => libraryItem(id, { session_id: 's_a', params: { count: id } }));
+  const { jobs } = await open('embed=image&rsid=s_a', {
+    'GET /generations': () => items,
+    'POST /generate/jobs': () => ({ ...doneJob(PICTURE), generation_id: 3 }),
+    'DELETE /generations/3': () => ({}),
+  });
+  await userEvent.keyboard('@');
+  await page.getByText('1번째').click();
+  await box.fill(`${workspace().prompt}을 밤으로`);
+  await userEvent.keyboard('{Enter}');
+  expect(jobs()).toMatchObject([
+    {
+      session_id: 's_a',
+      params: { prompt: '참고 이미지 1번 을 밤으로', count: 2, ref_images: items[1]?.outputs },
+    },
+  ]);
+
+  await expect.poll(() => workspace().params.ref_images).toEqual([PICTURE]);
+  await page.getByTitle('이 결과물만 삭제').last().click();
+  await button('확인').click();
+  await expect.poll(() => workspace().results).toEqual(items);
+  expect(workspace().params.ref_images).toEqual([]);
+});
+
+test('a download that fails is said where it can be seen; a cancelled one is not', async () => {
+  const pick = vi.fn().mockRejectedValueOnce(new DOMException('', 'AbortError')).mockResolvedValue({});
+  vi.spyOn(window as unknown as Record<string, () => unknown>, 'showSaveFilePicker').mockImplementation(pick);
+  await open('embed=image&rsid=s_1', { 'GET /generations': () => [libraryItem(1)] });
+  await page.getByTitle('클릭하면 크게 보기·다운로드').click();
+  await button('⬇ 다운로드').click();
+  expect([pick.mock.lastCall, workspace().error]).toEqual([[{ suggestedName: '그림 1.png' }], '']);
+  await button('⬇ 다운로드').click();
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('다운로드 실패: 파일을 가져오지 못했습니다 (404)');
+  expect(page.getByRole('dialog').query()).toBeNull();
+});

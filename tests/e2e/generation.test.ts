@@ -1,0 +1,137 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { pdf, picture } from '../../service/testing/media.ts';
+import { signUp, visit } from './visitor.ts';
+
+/** A new user in a tool of the Studio, with the jobs that they start. */
+async function openTool(tool: string) {
+  const page = await visit('/signup');
+  await signUp(page);
+  const jobs: { model_id: string; session_id: string; save?: boolean; params: Record<string, unknown> }[] =
+    [];
+  page.on('request', (request) => {
+    if (request.url().endsWith('/api/generate/jobs')) jobs.push(request.postDataJSON());
+  });
+  await page.goto(`/studio/${tool}`);
+  const frame = page.frameLocator('iframe');
+  const send = async (text: string) => {
+    await frame.getByRole('textbox', { name: '프롬프트' }).fill(text);
+    await frame.getByRole('button', { name: '▷' }).click();
+  };
+  return { page, frame, jobs, send };
+}
+
+const libraryOf = async (page: Page, query = '') =>
+  (await page.request.get(`/api/generations?${query}`)).json();
+
+test('a picture is changed by words, becomes a film that outlives a reload, and opens in the editor', async () => {
+  const { page, frame, jobs, send } = await openTool('image');
+  await frame.getByText('샘플 · 이미지', { exact: true }).click();
+  await send('고양이 한 마리');
+  const first = await frame.getByAltText('고양이 한 마리').getAttribute('src');
+  await page.getByText('994 크레딧').waitFor();
+  await send('비 오는 밤으로');
+  await frame.getByAltText('비 오는 밤으로').hover();
+  expect(jobs).toMatchObject([
+    { params: { prompt: '고양이 한 마리' }, session_id: expect.stringMatching(/^s_/) },
+    {
+      params: { prompt: '고양이 한 마리\n\n비 오는 밤으로', ref_images: [first] },
+      session_id: jobs[0]?.session_id,
+    },
+  ]);
+
+  await frame.getByText('🎬 비디오로').last().click();
+  await frame.getByRole('button', { name: '5초' }).click();
+  const started = page.waitForResponse('**/api/generate/jobs');
+  await frame.getByRole('button', { name: '생성 38 크레딧' }).click();
+  await started;
+  await page.reload();
+  await expect.poll(() => libraryOf(page, 'modality=video'), { timeout: 50_000 }).toHaveLength(1);
+  expect(jobs).toHaveLength(3);
+
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  const film = frame.locator('article:has(video)');
+  await film
+    .locator('video')
+    .evaluate((video: HTMLVideoElement) => Object.assign(video, { muted: true }).play());
+  const opened = page.context().waitForEvent('page');
+  await film.getByTitle('편집기에서 열기').click();
+  const name = (await opened).getByRole('textbox', { name: '프로젝트 이름' });
+  expect(await name.inputValue()).toBe('비 오는 밤으로');
+});
+
+test('a chat takes documents, scans and pictures, is folded when long, and goes on after reopening', async () => {
+  const { page, frame, jobs, send } = await openTool('text');
+  const answers = frame.getByRole('table');
+  const attach = async (...files: [string, string, Buffer][]) => {
+    const chooser = page.waitForEvent('filechooser');
+    await frame.getByTitle('첨부 — 라이브러리/PC').click();
+    await frame.getByText('PC에서 업로드').click();
+    await (await chooser).setFiles(files.map(([name, mimeType, buffer]) => ({ name, mimeType, buffer })));
+  };
+  await frame.getByRole('button', { name: '샘플 · 채팅' }).click();
+  await frame.getByRole('menuitemradio').last().click();
+
+  await attach(['스캔.pdf', 'application/pdf', pdf(...Array(6).fill(''))]);
+  await frame.getByText('스캔 PDF 라 앞 4쪽을 이미지로 첨부했어요 (전체 6쪽').waitFor();
+  await attach(['수업.pdf', 'application/pdf', pdf('Plants make their food from light, water and air.')]);
+  await frame.getByText('📄 수업.txt').waitFor();
+  await send('가'.repeat(4000));
+  await answers.waitFor();
+  expect(jobs[0]?.params).toMatchObject({
+    prompt: expect.stringContaining('Plants make'),
+    images: { length: 4 },
+  });
+
+  const png = await picture(8, 8).png().toBuffer();
+  await attach(...Array(6).fill(['사진.png', 'image/png', png]));
+  await expect.poll(() => frame.getByLabel('첨부 제거').count()).toBe(4);
+  await send('나'.repeat(4000));
+  await answers.nth(1).waitFor();
+  expect(jobs.slice(1)).toMatchObject([
+    { save: false, model_id: 'sample-chat' },
+    { params: { prompt: expect.stringMatching(/^\[이전 대화 요약\]/) } },
+  ]);
+
+  await page.getByRole('complementary').getByRole('link').click();
+  await page.waitForURL(/rsid/);
+  await send('이어서');
+  await frame.getByRole('blockquote').getByText('이어서').waitFor();
+  expect(jobs.at(-1)).toMatchObject({
+    session_id: jobs[0]?.session_id,
+    params: { prompt: expect.stringMatching(/^\[이전 대화 요약\][\s\S]*나나나[\s\S]*이어서/) },
+  });
+  expect(await libraryOf(page)).toHaveLength(3);
+});
+
+test('by keyboard alone a folder is made, a tile moved into it, and its picture saved', async () => {
+  const { page, frame, send } = await openTool('image?prompt=해바라기');
+  await send('해바라기');
+  await frame.getByAltText('해바라기').waitFor();
+  // The system's own dialog is out of a test's reach.
+  await page.addInitScript('delete window.showSaveFilePicker');
+  await page.goto('/studio/library');
+  const pressOn = async (selector: string) => {
+    const target = frame.locator(selector);
+    await target.waitFor();
+    while (!(await target.evaluate((element) => element.matches(':focus')))) await page.keyboard.press('Tab');
+    await page.keyboard.press('Enter');
+  };
+
+  await pressOn('button:has-text("New Folder")');
+  await page.keyboard.insertText('과학');
+  await page.keyboard.press('Enter');
+  await pressOn('[title="폴더로 이동"]');
+  await frame.locator(':focus', { hasText: '받은함' }).waitFor();
+  await page.keyboard.press('ArrowDown');
+  await frame.locator(':focus', { hasText: '과학' }).waitFor();
+  await page.keyboard.press('Enter');
+  await frame.getByRole('button', { name: '과학 1' }).waitFor();
+
+  await pressOn('[title="이 작업 이어서 열기"]');
+  await pressOn('[title="클릭하면 크게 보기·다운로드"]');
+  await pressOn('button:has-text("다운로드")');
+  const download = page.waitForEvent('download');
+  await pressOn('button:has-text("확인")');
+  expect((await download).suggestedFilename()).toBe('해바라기.png');
+});
