@@ -21,7 +21,7 @@ async function openTool(tool: string) {
   return { page, frame, jobs, send };
 }
 
-const libraryOf = async (page: Page, query = '') =>
+const libraryOf = async (page: Page, query: string) =>
   (await page.request.get(`/api/generations?${query}`)).json();
 
 test('a picture is changed by words, becomes a film that outlives a reload, and opens in the editor', async () => {
@@ -72,7 +72,7 @@ test('a chat takes documents, scans and pictures, is folded when long, and goes 
   await frame.getByRole('button', { name: '샘플 · 채팅' }).click();
   await frame.getByRole('menuitemradio').last().click();
 
-  await attach(['스캔.pdf', 'application/pdf', pdf(...Array(6).fill(''))]);
+  await attach(['스캔.pdf', 'application/pdf', pdf(...'123456')]);
   await frame.getByText('스캔 PDF 라 앞 4쪽을 이미지로 첨부했어요 (전체 6쪽').waitFor();
   await attach(['수업.pdf', 'application/pdf', pdf('Plants make their food from light, water and air.')]);
   await frame.getByText('📄 수업.txt').waitFor();
@@ -101,7 +101,7 @@ test('a chat takes documents, scans and pictures, is folded when long, and goes 
     session_id: jobs[0]?.session_id,
     params: { prompt: expect.stringMatching(/^\[이전 대화 요약\][\s\S]*나나나[\s\S]*이어서/) },
   });
-  expect(await libraryOf(page)).toHaveLength(3);
+  expect(await libraryOf(page, 'modality=chat')).toHaveLength(3);
 });
 
 test('by keyboard alone a folder is made, a tile moved into it, and its picture saved', async () => {
