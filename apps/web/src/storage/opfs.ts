@@ -69,6 +69,21 @@ async function write(file: FileSystemFileHandle, content: Blob): Promise<void> {
     await stream.close();
   } catch (error) {
     await stream.abort().catch(() => {}); // an open stream keeps its file from being removed
-    throw error;
+    throw (await isFullDisk(error, content))
+      ? new DOMException('The disk is full', 'QuotaExceededError')
+      : error;
   }
+}
+
+/** When the disk fills up midway, Chromium often tells only that the reading of the content was broken off. */
+async function isFullDisk(error: unknown, content: Blob): Promise<boolean> {
+  if (!(error instanceof DOMException && ['NotReadableError', 'AbortError'].includes(error.name)))
+    return false;
+  return content
+    .slice(-1)
+    .arrayBuffer()
+    .then(
+      () => true,
+      () => false,
+    );
 }

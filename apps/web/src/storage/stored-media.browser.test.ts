@@ -57,6 +57,16 @@ test('when the description cannot be written, the file goes too, unless it was t
   expect(await filesOf(projectId)).toEqual(['old']);
 });
 
+test('a copy that is broken off, though its file can be read, has run out of room', async () => {
+  const brokenOff = new DOMException('The requested file could not be read', 'NotReadableError');
+  vi.spyOn(FileSystemWritableFileStream.prototype, 'write').mockRejectedValue(brokenOff);
+  const save = () =>
+    storageService.saveMediaAsset({ projectId: newProjectId(), mediaAsset: asset('a', ['film']) });
+  await expect(save()).rejects.toThrow('Not enough browser storage');
+  vi.spyOn(Blob.prototype, 'arrayBuffer').mockRejectedValue(brokenOff);
+  await expect(save()).rejects.toBe(brokenOff);
+});
+
 test('a failed write keeps the old content', async () => {
   const files = new OPFSAdapter(newProjectId());
   expect(await files.get('a')).toBeNull();
