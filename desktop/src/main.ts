@@ -5,6 +5,7 @@ import { createEngine } from './blender/engine.ts';
 import { THIS_MACHINE } from './blender/machine.ts';
 import { copyFileToClipboard } from './file-copy/file-copy.ts';
 import { loadRuntime } from './runtime/load.ts';
+import { replyFreeSpace } from './server/free-space.ts';
 import { json } from './server/reply.ts';
 import { startServer } from './server/server.ts';
 import { serveStatic } from './server/static-files.ts';
@@ -36,6 +37,7 @@ const application = createApplication(runtime, {
       authFinish,
       copyFile: (url, res) =>
         copyFileToClipboard({ fetch, clipboard, platform: process.platform, run }, url, res),
+      freeSpace: (res) => replyFreeSpace(runtime.userDataPath, res),
       models: (req, res, url) =>
         blender.handle(req, res, url, { json, serveStatic, dialog, shell, getWin: application.getWin }),
     }),

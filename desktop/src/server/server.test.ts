@@ -1,11 +1,12 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
-import { type IncomingMessage, request } from 'node:http';
+import { type IncomingMessage, request, type ServerResponse } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { buffer, text } from 'node:stream/consumers';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { ask, fakeService, freePort, listen, type Question } from '../testing.ts';
+import { replyFreeSpace } from './free-space.ts';
 
 const service = await fakeService();
 const port = await freePort();
@@ -21,7 +22,13 @@ for (const name of files) {
 }
 writeFileSync(join(resources, 'secret'), 'secret');
 
-const routes = { authStart: vi.fn(), authFinish: vi.fn(), copyFile: vi.fn(), models: vi.fn() };
+const routes = {
+  authStart: vi.fn(),
+  authFinish: vi.fn(),
+  copyFile: vi.fn(),
+  freeSpace: (res: ServerResponse) => replyFreeSpace(resources, res),
+  models: vi.fn(),
+};
 const { startServer } = await import('./server.ts');
 await startServer(resources, routes);
 
@@ -73,6 +80,7 @@ describe('who may ask for what', () => {
     ['/desktop/x', { headers: { Host: `localhost:${port}` } }, forbidden],
     ['/desktop/x', { headers: { Origin: 'null' } }, forbidden],
     ['/desktop/x', {}, missing],
+    ['/desktop/free-space', {}, { body: expect.stringMatching(/^\{"freeBytes":\d+\}$/) }],
     ['/desktop/auth/start', {}, missing],
     ['/desktop/auth/start/', { method: 'POST' }, missing],
     ['/desktop/copy-file', {}, missing],

@@ -32,12 +32,23 @@ export class StorageQuotaExceededError extends Error {
 const byteCount = (value: number | undefined): number | null =>
   value !== undefined && Number.isFinite(value) && value >= 0 ? value : null;
 
+/** The browser's estimate knows nothing of the disk; the desktop application does. Infinite elsewhere. */
+export async function readFreeDiskBytes(): Promise<number> {
+  if (globalThis.location?.hostname !== '127.0.0.1') return Number.POSITIVE_INFINITY;
+  const answer = await fetch('/desktop/free-space', { cache: 'no-store' })
+    .then((response) => response.json())
+    .catch(() => null);
+  return byteCount(answer?.freeBytes) ?? Number.POSITIVE_INFINITY;
+}
+
 export async function readStorageQuotaStatus(): Promise<StorageQuotaStatus> {
   const estimate = await globalThis.navigator?.storage?.estimate?.();
   const quotaBytes = byteCount(estimate?.quota);
   const usageBytes = byteCount(estimate?.usage);
   const headroomBytes =
-    quotaBytes === null || usageBytes === null ? null : Math.max(quotaBytes - usageBytes, 0);
+    quotaBytes === null || usageBytes === null
+      ? null
+      : Math.min(Math.max(quotaBytes - usageBytes, 0), await readFreeDiskBytes());
   const availableBytes = headroomBytes === null ? null : Math.max(headroomBytes - STORAGE_RESERVE_BYTES, 0);
   return { quotaBytes, usageBytes, headroomBytes, availableBytes };
 }

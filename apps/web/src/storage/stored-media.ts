@@ -4,7 +4,12 @@ import type { MediaAsset } from '../model/project/types.ts';
 import { IndexedDBAdapter } from './indexed-db.ts';
 import { isFiniteNumber, isText, type StoredRecord } from './migrations/record.ts';
 import { OPFSAdapter } from './opfs.ts';
-import { isStorageQuotaExceededError, StorageQuotaExceededError } from './quota.ts';
+import {
+  isStorageQuotaExceededError,
+  readFreeDiskBytes,
+  STORAGE_RESERVE_BYTES,
+  StorageQuotaExceededError,
+} from './quota.ts';
 import { svgWithType } from './svg.ts';
 import { inTurn } from './turns.ts';
 
@@ -54,6 +59,10 @@ export function saveMediaAsset(input: { projectId: string; mediaAsset: MediaAsse
   const { id, file } = mediaAsset;
   const { mediaMetadataAdapter, mediaAssetsAdapter } = getProjectMediaAdapters({ projectId });
   return workOnAsset({ projectId, id }, async () => {
+    // Of several files, each may have fitted alone.
+    if (file.size > (await readFreeDiskBytes()) - STORAGE_RESERVE_BYTES) {
+      throw new StorageQuotaExceededError({ requiredBytes: file.size });
+    }
     try {
       await mediaAssetsAdapter.set({ key: id, value: file });
       await mediaMetadataAdapter.set({ key: id, value: describeAsset(mediaAsset) });
