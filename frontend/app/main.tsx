@@ -11,6 +11,8 @@ const PAGES: Record<string, () => Promise<ComponentType>> = {
   '/signup': async () => (await import('./account/signup-page.tsx')).SignupPage,
   '/app-login': async () => (await import('./account/app-login-page.tsx')).AppLoginPage,
   '/gen': async () => (await import('./gen/gen-page.tsx')).GenerationWorkspace,
+  '/work': async () => (await import('./work/canvas-page.tsx')).CanvasPage,
+  '/market': async () => (await import('./market/market-page.tsx')).MarketPage,
   '/edit': async () => (await import('./edit/edit-page.tsx')).EditPage,
   '/comfy': async () => (await import('./comfy/comfy-page.tsx')).ComfyPage,
 };

@@ -19,6 +19,11 @@ export function renameSession(sessionId: string, title: string): void {
   writeStored(KEY, JSON.stringify(wanted ? { ...others, [sessionId]: wanted } : others));
 }
 
+/** The title of a workflow step's session, unless it has one already. */
+export function nameStepSession(sessionId: string, workflowName: string, nodeId: string): void {
+  if (!givenTitle(sessionId)) renameSession(sessionId, `${workflowName} · ${nodeId}`);
+}
+
 /** The given title, else the user's first words without what a chat wraps around them. */
 export function sessionTitle(
   item: Pick<Generation, 'session_id' | 'prompt'> & { firstPrompt?: string },

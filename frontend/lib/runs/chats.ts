@@ -21,9 +21,12 @@ const storedForm = (messages: Messages): NodeChat =>
 export const saveNodeChat = (runId: string, nodeId: string, messages: Messages) =>
   changeRun(runId, studioApi.saveRunChat(runId, nodeId, storedForm(messages)));
 
+// A chat read back from the library has lost the blanks around its messages.
+const wording = (messages: Messages) =>
+  JSON.stringify(storedForm(messages).map(({ role, content }) => [role, content.trim()]));
+
 /** Whether a run's chat is only what was kept of the page's own, which is then the better one. */
-export const isCutFrom = (stored: NodeChat, own: Messages) =>
-  JSON.stringify(storedForm(stored)) === JSON.stringify(storedForm(own));
+export const isCutFrom = (stored: NodeChat, own: Messages) => wording(stored) === wording(own);
 
 /** The chats that are newer than the caller has seen; their stamps are recorded in `seen`. */
 export function mergeChats(run: Pick<RunMirror, 'chats'>, seen: Record<string, number>) {

@@ -1,5 +1,6 @@
 /** Copies of runs in the browser's storage: through them every page of this origin sees a run change at once. */
 import type { WorkflowNode, WorkflowRun } from '../api/index.ts';
+import { readStored, readStoredRecord, writeStored } from '../base/storage.ts';
 import { RUN_ID_PATTERN } from './ids.ts';
 
 export interface RunMirror extends Pick<WorkflowRun, 'wf' | 'outputs' | 'done' | 'chats'> {
@@ -41,22 +42,12 @@ export const mirrorOf = (run: WorkflowRun): RunMirror => ({
 
 /** To be called once the signed-in user is known: the mirrors of anyone else then count as absent. */
 export function setRunOwner(userId: string | undefined): void {
-  try {
-    localStorage.setItem(OWNER_KEY, userId ?? '');
-  } catch {
-    // Runs work without mirrors.
-  }
+  writeStored(OWNER_KEY, userId ?? '');
 }
 
-const owner = () => localStorage.getItem(OWNER_KEY) ?? '';
+const owner = () => readStored(OWNER_KEY);
 
-function stored(key: string): Partial<RunMirror & { owner: string }> {
-  try {
-    return JSON.parse(localStorage.getItem(key) ?? '') ?? {};
-  } catch {
-    return {};
-  }
-}
+const stored = (key: string): Partial<RunMirror & { owner: string }> => readStoredRecord(key);
 
 export function readRunMirror(runId: string): RunMirror | null {
   const mirror = RUN_ID_PATTERN.test(runId) ? stored(mirrorKey(runId)) : {};
@@ -71,15 +62,6 @@ const othersOldestFirst = (ownKey: string) =>
     .sort((a, b) => a.at - b.at)
     .map(({ key }) => key);
 
-function fits(key: string, text: string): boolean {
-  try {
-    localStorage.setItem(key, text);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
 /** Older mirrors make room. When nothing helps, the run goes on without one. */
 export function storeMirror(runId: string, mirror: RunMirror): void {
   if (!RUN_ID_PATTERN.test(runId)) return;
@@ -87,7 +69,7 @@ export function storeMirror(runId: string, mirror: RunMirror): void {
     const key = mirrorKey(runId);
     const text = JSON.stringify({ ...mirror, owner: owner() });
     const others = othersOldestFirst(key);
-    while (!fits(key, text) && others.length > 0) localStorage.removeItem(others.shift() as string);
+    while (!writeStored(key, text) && others.length > 0) localStorage.removeItem(others.shift() as string);
     for (const old of others.slice(0, 1 - MOST_MIRRORS)) localStorage.removeItem(old);
   } catch {
     // This browser has no storage at all.

@@ -1,0 +1,104 @@
+/** What becomes of a node when another is linked into it. */
+import type { WorkflowNode } from '../../../lib/api/index.ts';
+import { NODE_LABELS } from '../../../lib/runs/labels.ts';
+import { referenceTo, sourcesOf } from '../../../lib/runs/references.ts';
+import { downstreamOf, isFilled, linkedTypes, slotOf } from './links.ts';
+import { type Models, modelsFor } from './models.ts';
+import { IMAGE_SLOTS, type ImageSlot, INPUT_SLOTS, LIST_SLOTS, SLOT_LABELS, type Slot } from './nodes.ts';
+
+/** Empty when there is nothing to do. */
+export interface LinkPlan {
+  changes?: Pick<Partial<WorkflowNode>, 'prompt' | 'params' | 'model'>;
+  info?: string;
+  error?: string;
+  /** The refusal is about a link that the target has, so the target is shown. */
+  showTarget?: boolean;
+}
+
+const intoPrompt = (source: WorkflowNode, target: WorkflowNode) => ({
+  prompt: `${referenceTo(source.id)}\n${target.prompt}`.trim(),
+});
+
+/** A list gains the reference; any other slot holds it in place of what it held. */
+export function intoSlot(sourceId: string, { params }: WorkflowNode, slot: ImageSlot) {
+  const reference = referenceTo(sourceId);
+  return {
+    params: {
+      ...params,
+      [slot]: LIST_SLOTS.includes(slot) ? [params?.[slot] || [], reference].flat() : reference,
+    },
+  };
+}
+
+const hasRoom = (node: WorkflowNode, slot: ImageSlot) => LIST_SLOTS.includes(slot) || !isFilled(node, slot);
+
+function planSlotLink(source: WorkflowNode, target: WorkflowNode, slot: Slot): LinkPlan {
+  const kind = NODE_LABELS[source.type];
+  if (slotOf(target, source.id))
+    return { error: '이미 연결돼 있어요 — 자리를 바꾸려면 연결선을 눌러 옮기세요.', showTarget: true };
+  if (slot === 'prompt')
+    return source.type === 'text'
+      ? { changes: intoPrompt(source, target) }
+      : { error: `${kind} 결과는 프롬프트 자리에 넣을 수 없어요.` };
+  if (source.type !== 'image')
+    return { error: `${kind} 결과는 이 자리에 넣을 수 없어요 — 이미지 출력만 받아요.` };
+  if (hasRoom(target, slot)) return { changes: intoSlot(source.id, target, slot) };
+  return {
+    error: `${SLOT_LABELS[slot]} 자리에 이미 연결이 있어요 — 먼저 그 연결선을 끊어주세요.`,
+    showTarget: true,
+  };
+}
+
+/** Chooses the slot, and another model where the target's own has none left. */
+function planFreeLink(
+  nodes: readonly WorkflowNode[],
+  models: Models,
+  source: WorkflowNode,
+  target: WorkflowNode,
+): LinkPlan {
+  if (sourcesOf(target).includes(source.id)) return {};
+  const kind = NODE_LABELS[source.type];
+  const candidates = modelsFor(models, target.type, [...linkedTypes(nodes, target), source.type]);
+  const [first] = candidates;
+  if (!first)
+    return {
+      error: `${kind} 결과를 입력으로 받을 수 있는 ${NODE_LABELS[target.type]} 모델이 아직 없어 연결할 수 없어요.`,
+    };
+  const own = candidates.filter(({ id }) => id === target.model);
+
+  if (source.type === 'text') {
+    if (!target.model || own.length > 0) return { changes: intoPrompt(source, target) };
+    return {
+      changes: { ...intoPrompt(source, target), model: first.id },
+      info: `${target.id} 모델을 ${first.name || first.id}(으)로 바꿨어요 — 글 입력을 받는 모델이에요.`,
+    };
+  }
+
+  const filled = IMAGE_SLOTS.filter((slot) => isFilled(target, slot));
+  for (const { id, name, capabilities } of [...own, ...candidates]) {
+    const slot = INPUT_SLOTS[target.type].find((one) => capabilities.includes(one) && hasRoom(target, one));
+    if (!slot || !filled.every((one) => capabilities.includes(one))) continue;
+    const changes = { ...intoSlot(source.id, target, slot), model: id };
+    if (id === target.model) return { changes };
+    return {
+      changes,
+      info: `${target.id} 모델을 ${name || id}(으)로 정했어요 — ${kind} 입력을 받는 모델이에요.`,
+    };
+  }
+  return { error: '이미지를 받을 자리가 남은 모델이 없어요 — 기존 이미지 연결을 끊고 다시 이어주세요.' };
+}
+
+export function planLink(
+  nodes: readonly WorkflowNode[],
+  models: Models,
+  sourceId: string,
+  targetId: string,
+  slot?: Slot,
+): LinkPlan {
+  const source = nodes.find(({ id }) => id === sourceId);
+  const target = nodes.find(({ id }) => id === targetId);
+  if (!source || !target || source === target) return {};
+  if (downstreamOf(nodes, targetId).includes(sourceId))
+    return { error: '연결이 고리를 만듭니다 — 이미 반대 방향으로 이어져 있어요.' };
+  return slot ? planSlotLink(source, target, slot) : planFreeLink(nodes, models, source, target);
+}

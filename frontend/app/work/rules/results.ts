@@ -1,0 +1,51 @@
+/** What nodes have made: values, chats, and the library items that they come from. */
+import type { Generation, NodeChat, NodeState, NodeValue, WorkflowNode } from '../../../lib/api/index.ts';
+import { splitTurns } from '../../../lib/chat/transcript.ts';
+import { fillTemplate, valueAt } from '../../../lib/runs/references.ts';
+import type { StoredNode } from './nodes.ts';
+
+export interface Results {
+  outputs: Record<string, NodeValue>;
+  chats: Record<string, NodeChat>;
+  states: Record<string, NodeState>;
+}
+
+/** A model may answer a question in several pieces; of pictures, films and sounds the first counts. */
+export const resultOf = ({ modality, outputs }: Pick<Generation, 'modality' | 'outputs'>): string =>
+  modality === 'text' ? outputs.join('\n') : (outputs[0] ?? '');
+
+export function transcriptToChat(item: Generation): NodeChat {
+  const chat = splitTurns(item.prompt);
+  const answer = resultOf(item);
+  return answer && answer !== chat.at(-1)?.content ? [...chat, { role: 'assistant', content: answer }] : chat;
+}
+
+/** A node that has a value but no chat was asked its prompt. */
+export function chatOf(node: WorkflowNode, { outputs, chats }: Omit<Results, 'states'>): NodeChat {
+  const chat = chats[node.id];
+  if (Array.isArray(chat) && chat.length > 0) return chat;
+  const answer = valueAt(outputs, node.id);
+  if (!answer) return [];
+  return [
+    { role: 'user', content: fillTemplate(node.prompt, { outputs }) },
+    { role: 'assistant', content: answer },
+  ];
+}
+
+/** Whether something made at that time, in milliseconds, was made for the node as it is now. */
+export const isCurrentFor = (node: StoredNode | undefined, time: number) =>
+  node !== undefined && time >= (node.since ?? 0);
+
+export const only = <Value>(
+  record: Record<string, Value>,
+  keep: (id: string) => unknown,
+): Record<string, Value> => Object.fromEntries(Object.entries(record).filter(([id]) => keep(id)));
+
+export const without = <Value>(record: Record<string, Value>, ids: readonly string[]) =>
+  only(record, (id) => !ids.includes(id));
+
+/** The page's values after a save: where the service has cut a text, what it kept is shown. */
+export function valuesAfterSave(own: Results['outputs'], saved: Results['outputs']): Results['outputs'] {
+  const wasCut = (id: string) => valueAt(saved, id) !== '' && valueAt(own, id).startsWith(valueAt(saved, id));
+  return { ...saved, ...only(own, (id) => !wasCut(id)) };
+}

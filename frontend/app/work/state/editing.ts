@@ -1,0 +1,133 @@
+/** Adding, changing, linking and deleting nodes. */
+import type { NodeType, Workflow } from '../../../lib/api/index.ts';
+import { valueAt } from '../../../lib/runs/references.ts';
+import { autoLayout, placeForNew } from '../rules/layout.ts';
+import { intoSlot, planLink } from '../rules/linking.ts';
+import { downstreamOf, slotOf, stripReferences } from '../rules/links.ts';
+import { modelIdOf } from '../rules/models.ts';
+import {
+  type CanvasNode,
+  freeId,
+  type ImageSlot,
+  idsOf,
+  importValues,
+  NAME_LIMIT,
+  type Point,
+  SLOT_LABELS,
+  type Slot,
+  unsavedWorkflow,
+} from '../rules/nodes.ts';
+import { without } from '../rules/results.ts';
+import { leaveRound, writeValues } from './round.ts';
+import { findNode, get, patchNode, select, set } from './store.ts';
+
+/** Puts a workflow on the canvas in the place of whatever was there, without results. */
+export function showWorkflow(workflow: Workflow): void {
+  const nodes = autoLayout(workflow);
+  leaveRound();
+  set({
+    workflow,
+    savedWorkflow: workflow.id ? workflow : undefined,
+    nodes,
+    untouched: nodes,
+    selected: nodes[0]?.id ?? '',
+    outputs: {},
+    chats: {},
+    states: {},
+    advancedOff: [],
+    dirty: !workflow.id,
+    merged: false,
+    error: '',
+    info: '',
+  });
+}
+
+export const newWorkflow = () => showWorkflow(unsavedWorkflow());
+
+export function renameWorkflow(text: string): void {
+  const { workflow } = get();
+  const name = text.trim().slice(0, NAME_LIMIT);
+  if (workflow && name && name !== workflow.name)
+    set({ workflow: { ...workflow, name }, dirty: true, info: '' });
+}
+
+/** Takes the results of these nodes off the page and out of the round. An import node's value takes their place. */
+export function clearResults(ids: readonly string[]): void {
+  const since = Date.now();
+  const nodes = get().nodes.map((node) => (ids.includes(node.id) ? { ...node, since } : node));
+  set({ nodes, outputs: without(get().outputs, ids) });
+  const imported = importValues(nodes);
+  writeValues(Object.fromEntries(ids.map((id) => [id, valueAt(imported, id) || null])));
+}
+
+/** Ids return: nothing of a node may be left for the next of its name. */
+function forget(ids: readonly string[]): void {
+  set(({ chats, states, advancedOff }) => ({
+    chats: without(chats, ids),
+    states: without(states, ids),
+    advancedOff: advancedOff.filter((id) => !ids.includes(id)),
+  }));
+}
+
+export function appendNodes(added: readonly CanvasNode[]): void {
+  set(({ nodes }) => ({ nodes: [...nodes, ...added], dirty: true, info: '' }));
+  forget(idsOf(added));
+  clearResults(idsOf(added));
+}
+
+/** Starts a workflow when none is open. Gives the new node's id. */
+export function addNode(type: NodeType, point?: Point, asImport = false): string {
+  if (!get().workflow) newWorkflow();
+  const { nodes, models } = get();
+  const id = freeId(idsOf(nodes));
+  const model = modelIdOf({ type }, models);
+  const kind = asImport ? ({ source: 'asset', value: '' } as const) : model && { model };
+  appendNodes([{ id, type, prompt: '', ...kind, ...placeForNew(nodes, point) }]);
+  select(id);
+  return id;
+}
+
+/** What was made of the old node no longer counts: neither its own result nor those that used it. */
+export function updateNode(id: string, changes: Partial<CanvasNode>): void {
+  patchNode(id, changes);
+  clearResults(downstreamOf(get().nodes, id));
+  set({ info: '' });
+}
+
+export function deleteNode(id: string): void {
+  const { nodes } = get();
+  set({
+    nodes: nodes.filter((node) => node.id !== id).map((node) => stripReferences(node, id)),
+    selected: '',
+    linkFrom: '',
+    linkMenu: undefined,
+    dirty: true,
+  });
+  forget([id]);
+  clearResults(downstreamOf(nodes, id));
+}
+
+export function linkNodes(sourceId: string, targetId: string, slot?: Slot): void {
+  const { changes, info, error, showTarget } = planLink(get().nodes, get().models, sourceId, targetId, slot);
+  if (changes || showTarget) select(targetId);
+  if (error) set({ error });
+  if (!changes) return;
+  // A text that joins the prompt leaves the results as they are.
+  (changes.params ? updateNode : patchNode)(targetId, changes);
+  set({ error: '', ...(info && { info }) });
+}
+
+export function moveLink(sourceId: string, targetId: string, slot: ImageSlot): void {
+  const target = findNode(targetId);
+  set({ linkMenu: undefined });
+  if (!target || slotOf(target, sourceId) === slot) return;
+  const stripped = stripReferences(target, sourceId);
+  updateNode(targetId, { prompt: stripped.prompt, ...intoSlot(sourceId, stripped, slot) });
+  set({ info: `${targetId} 의 ${SLOT_LABELS[slot]} 자리로 옮겼어요.` });
+}
+
+export function cutLink(sourceId: string, targetId: string): void {
+  const target = findNode(targetId);
+  if (target) patchNode(targetId, stripReferences(target, sourceId));
+  set({ linkMenu: undefined });
+}

@@ -1,0 +1,163 @@
+/** What comes onto the canvas from the service: a workflow, one of its nodes, a round, or a second workflow. */
+import { type Generation, ServiceError, studioApi, type Workflow } from '../../../lib/api/index.ts';
+import { listWhole } from '../../../lib/library/whole.ts';
+import { mergeChats } from '../../../lib/runs/chats.ts';
+import { parseNodeSessionId, runTag } from '../../../lib/runs/ids.ts';
+import { setRunOwner } from '../../../lib/runs/mirrors.ts';
+import { fetchRun } from '../../../lib/runs/run-store.ts';
+import { confirmDialog } from '../../../lib/ui/dialogs.ts';
+import { autoLayout, contentOf, mergedNodes, originOf } from '../rules/layout.ts';
+import { detached } from '../rules/links.ts';
+import type { Models } from '../rules/models.ts';
+import { DEFAULT_NAME, idsOf, NODE_TYPES, type Point, unsavedWorkflow } from '../rules/nodes.ts';
+import { only, type Results, resultOf, transcriptToChat } from '../rules/results.ts';
+import { appendNodes, showWorkflow } from './editing.ts';
+import { enterRound, roundWritten } from './round.ts';
+import { belongsTo } from './sessions.ts';
+import { failWith, findNode, get, set, whileBusy } from './store.ts';
+
+const MOST_AFTER_MERGE = 12;
+
+async function loadModels(): Promise<Models> {
+  const catalogs = await Promise.all(
+    NODE_TYPES.map((type) => studioApi.listModels(type).catch(() => undefined)),
+  );
+  return Object.fromEntries(NODE_TYPES.map((type, index) => [type, catalogs[index]?.models ?? []]));
+}
+
+function openOneNode(source: Workflow, nodeId: string): void {
+  const node = source.graph.nodes.find(({ id }) => id === nodeId);
+  if (!node) throw new Error(`'${nodeId}' 노드를 찾지 못했습니다.`);
+  const copy = { ...detached(node), from: originOf(source, nodeId) };
+  showWorkflow(unsavedWorkflow(`${source.name} · ${nodeId}`, source.emoji, [copy]));
+  set({ info: `'${source.name}' 의 ${nodeId} 노드만 열었습니다 — 저장하면 새 워크플로우가 됩니다.` });
+}
+
+/** The newest result of each node among a run's library items. */
+function libraryResults(items: readonly Generation[]): Omit<Results, 'states'> {
+  const results: Omit<Results, 'states'> = { outputs: {}, chats: {} };
+  for (const item of items) {
+    const id = parseNodeSessionId(item.session_id)?.node;
+    if (!id || !belongsTo(id, item) || !resultOf(item)) continue;
+    results.outputs[id] = resultOf(item);
+    if (item.modality === 'text') results.chats[id] = transcriptToChat(item);
+  }
+  return results;
+}
+
+async function joinRound(roundId: string, workflowId: string): Promise<void> {
+  const [found, items] = await Promise.all([
+    fetchRun(roundId),
+    listWhole({ run: runTag(roundId) }).catch(() => []),
+  ]);
+  const run = found?.wf === workflowId ? found : undefined;
+  const library = libraryResults(items);
+  const { outputs, chats, states } = get();
+  const recovered = Object.keys(library.outputs).filter((id) => states[id] === 'stopped');
+  set({
+    outputs: run
+      ? { ...library.outputs, ...outputs, ...only(run.outputs, (id) => findNode(id)) }
+      : { ...outputs, ...library.outputs },
+    chats: { ...library.chats, ...chats },
+    states: { ...states, ...allDone(recovered) },
+  });
+  if (run) enterRound(roundId, run);
+}
+
+const allDone = (ids: readonly string[]): Results['states'] =>
+  Object.fromEntries(ids.map((id) => [id, 'done']));
+
+function failToOpen(error: unknown): never {
+  if (error instanceof ServiceError && error.status === 401) location.replace('/');
+  return failWith(
+    '워크플로우를 열지 못했습니다 (삭제됐거나 권한이 없습니다). 이 창은 닫고 라이브러리·마켓에서 다시 열어주세요. ',
+  )(error);
+}
+
+export const openFromUrl = (query = new URLSearchParams(location.search)) =>
+  whileBusy(async () => {
+    if (query.get('embed') !== '1') return location.replace('/');
+    const user = await studioApi.me().catch(failToOpen);
+    setRunOwner(user.user_id);
+    const [id, nodeId, roundId] = [query.get('wf'), query.get('node'), query.get('rid')];
+    const [workflow] = await Promise.all([
+      id ? studioApi.getWorkflow(id).catch(failToOpen) : undefined,
+      loadModels().then((models) => set({ models })),
+    ]).finally(() => set({ user }));
+    if (!workflow) return;
+    if (nodeId) return openOneNode(workflow, nodeId);
+    showWorkflow(workflow);
+    const { outputs = {}, chats = {}, states = {} } = workflow;
+    set({ outputs, chats, states });
+    if (roundId) await joinRound(roundId, workflow.id);
+  });
+
+/** On an empty canvas the workflow is opened; else its nodes join those that are there. */
+export const mergeWorkflow = (workflowId: string, point?: Point) =>
+  whileBusy(async () => {
+    const incoming = await studioApi
+      .getWorkflow(workflowId)
+      .catch(failWith('워크플로우를 불러오지 못했습니다: '));
+    const { workflow, nodes } = get();
+    if (incoming.graph.nodes.length === 0) throw new Error('가져올 노드가 없는 워크플로우입니다.');
+    if (!workflow || nodes.length === 0) {
+      showWorkflow(incoming);
+      return set({ info: `'${incoming.name}' 워크플로우를 열었습니다.` });
+    }
+    const sum = nodes.length + incoming.graph.nodes.length;
+    if (sum > MOST_AFTER_MERGE)
+      throw new Error(`노드가 너무 많습니다 — 합치면 ${sum}개(최대 ${MOST_AFTER_MERGE}).`);
+    appendNodes(mergedNodes(nodes, incoming, point));
+    set({
+      workflow: { ...workflow, name: DEFAULT_NAME },
+      merged: true,
+      info: `'${incoming.name}' 을(를) 합쳤습니다 — 저장할 때 새 이름을 받습니다.`,
+    });
+  });
+
+const mayLoseEdits = () =>
+  confirmDialog('저장하지 않은 노드 수정이 있어요. 다른 회차를 보면 그 수정은 사라집니다.', {
+    okLabel: '회차 보기',
+    danger: true,
+  });
+
+/** Shows a round with the nodes that it had. */
+export const viewRound = (roundId: string) =>
+  whileBusy(async () => {
+    await roundWritten();
+    const run = await fetchRun(roundId);
+    if (!run) throw new Error('그 회차의 기록을 찾지 못했습니다 (오래돼 정리됐을 수 있어요).');
+    const {
+      workflow,
+      savedWorkflow: saved,
+      nodes: shown,
+      untouched,
+      merged,
+      dirty,
+      selected,
+      rounds,
+    } = get();
+    if (!workflow || !saved) return;
+    const nodes = run.graph.nodes.length > 0 ? autoLayout(run) : shown;
+    const losesEdits = ![untouched, nodes].some((kept) => contentOf(kept) === contentOf(shown));
+    if (losesEdits && !(await mayLoseEdits())) return;
+
+    const mergeIsUndone = merged && losesEdits;
+    const name = mergeIsUndone ? saved.name : workflow.name;
+    const outputs = only(run.outputs, (id) => idsOf(nodes).includes(id));
+    const hasUnsavedResults = dirty && Object.keys(outputs).some((id) => outputs[id] !== saved.outputs?.[id]);
+    const position = rounds.findIndex(({ id }) => id === roundId);
+    set({
+      workflow: { ...workflow, name },
+      merged: merged && !mergeIsUndone,
+      nodes,
+      untouched: nodes,
+      selected: idsOf(nodes).includes(selected) ? selected : '',
+      outputs,
+      chats: mergeChats(run, {}),
+      states: allDone(Object.keys(outputs)),
+      dirty: contentOf(nodes) !== contentOf(autoLayout(saved)) || name !== saved.name || hasUnsavedResults,
+      info: `${position < 0 ? '이 ' : rounds.length - position}회차 결과를 보고 있습니다.`,
+    });
+    enterRound(roundId, run);
+  });

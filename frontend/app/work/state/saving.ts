@@ -1,0 +1,99 @@
+import { studioApi, type Workflow, type WorkflowDraft } from '../../../lib/api/index.ts';
+import { tellHost } from '../../../lib/host/messages.ts';
+import { workflowFolder } from '../../../lib/runs/start.ts';
+import { askDialog } from '../../../lib/ui/dialogs.ts';
+import { autoLayout, contentOf, storedNodes } from '../rules/layout.ts';
+import { sourcesFirst } from '../rules/links.ts';
+import { DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
+import { chatOf, valuesAfterSave } from '../rules/results.ts';
+import { leaveRound } from './round.ts';
+import { failWith, get, set, whileBusy } from './store.ts';
+
+/** Null when the user cancels. */
+async function askName({ name, builtin }: Workflow): Promise<string | null> {
+  const own = name === DEFAULT_NAME ? '' : name;
+  const proposal = builtin ? `${name} (내 사본)`.slice(0, NAME_LIMIT) : own;
+  const answer = await askDialog('', proposal, { title: '워크플로우 이름' });
+  if (answer?.trim() === '') throw new Error('이름을 입력해주세요.');
+  return answer?.trim().slice(0, NAME_LIMIT) ?? null;
+}
+
+function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
+  const { nodes, outputs, chats, states } = get();
+  const spoken = nodes
+    .filter(({ type }) => type === 'text')
+    .map((node) => [node.id, chatOf(node, { outputs, chats })] as const)
+    .filter(([, chat]) => chat.length > 0);
+  return {
+    name,
+    description: description || '',
+    emoji: emoji || '🧩',
+    graph: { inputs: graph.inputs ?? [], nodes: storedNodes(nodes) },
+    outputs,
+    chats: { ...chats, ...Object.fromEntries(spoken) },
+    states,
+  };
+}
+
+function showSaved(saved: Workflow): void {
+  const { nodes, outputs, chats } = get();
+  const untouched = autoLayout(saved);
+  const placed = autoLayout(saved, nodes);
+  set({
+    workflow: saved,
+    savedWorkflow: saved,
+    nodes: placed,
+    untouched,
+    selected: idsOf(placed).includes(get().selected) ? get().selected : (placed[0]?.id ?? ''),
+    // Cards can be moved while the save is under way.
+    dirty: contentOf(placed) !== contentOf(untouched),
+    outputs: valuesAfterSave(outputs, saved.outputs ?? {}),
+    chats: { ...saved.chats, ...chats },
+  });
+}
+
+/** The workflow as the service now has it; nothing when the user would not name it. */
+async function save(): Promise<Workflow | undefined> {
+  const { workflow: open, merged } = get();
+  if (!open) return undefined;
+  const isNew = !open.id || open.builtin || merged;
+  const name = isNew || open.name === DEFAULT_NAME ? await askName(open) : open.name;
+  if (name === null) return undefined;
+  const workflow = { ...open, name };
+  set({ workflow });
+
+  const draft = draftOf(workflow);
+  const reply = await studioApi.upsertWorkflow(draft, isNew ? '' : open.id).catch(failWith('저장 실패: '));
+  const id = isNew ? reply.id : open.id;
+  if (isNew) {
+    // It exists now, whatever fails next: another save must not make a second one.
+    const created = { ...draft, id, builtin: false };
+    leaveRound();
+    set({ workflow: created, savedWorkflow: created, merged: false, dirty: true });
+  }
+  tellHost({ type: 'qd:credit' });
+  const saved = await studioApi.getWorkflow(id).catch(failWith('저장 실패: '));
+  await workflowFolder(saved);
+  showSaved(saved);
+
+  const results = Object.keys(saved.outputs ?? {}).length;
+  const words = [
+    isNew ? '내 워크플로우로 저장했습니다.' : '저장했습니다.',
+    results > 0 && ` (결과 ${results}건 함께 저장)`,
+    reply.detached > 0 && ` · 지운 노드의 결과 ${reply.detached}건은 일반 생성물로 옮겼습니다(지우지 않음)`,
+    reply.truncated?.length && ` · ${reply.truncated.join(', ')} 노드의 결과가 길어 앞부분만 저장됐습니다`,
+  ];
+  set({ info: words.filter(Boolean).join('') });
+  return saved;
+}
+
+export const saveWorkflow = async () => (await whileBusy(save)) !== undefined;
+
+/** What runs is what is saved. Nothing when the user would not name it. */
+export async function savedForRun(): Promise<Workflow | undefined> {
+  const { dirty, savedWorkflow } = get();
+  if (dirty || !savedWorkflow) return save();
+  const { nodes } = savedWorkflow.graph;
+  const isInOrder = sourcesFirst(nodes).every((node, index) => node === nodes[index]);
+  return isInOrder ? savedWorkflow : save();
+}

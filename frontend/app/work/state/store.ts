@@ -1,0 +1,117 @@
+import { create } from 'zustand';
+import { messageOf, type User, type Workflow } from '../../../lib/api/index.ts';
+import type { RunSummary } from '../../../lib/runs/run-store.ts';
+import type { NewNode } from '../rules/drags.ts';
+import { HOME_VIEW, type View } from '../rules/geometry.ts';
+import type { Link } from '../rules/links.ts';
+import type { Models } from '../rules/models.ts';
+import type { CanvasNode, Point } from '../rules/nodes.ts';
+import type { Results } from '../rules/results.ts';
+
+/** What a save keeps. */
+interface Work extends Results {
+  workflow?: Workflow;
+  nodes: CanvasNode[];
+}
+
+/** How the work stands to the service. */
+interface Standing {
+  user?: User;
+  models: Models;
+  savedWorkflow?: Workflow;
+  /** The nodes as they were last opened, saved or taken from a round: what differs is the user's edit. */
+  untouched: CanvasNode[];
+  dirty: boolean;
+  /** Another workflow was merged in: the next save makes a new one. */
+  merged: boolean;
+  roundId: string;
+  rounds: RunSummary[];
+}
+
+/** What is under way. */
+interface Activity {
+  busy: boolean;
+  runningNode: string;
+  jobState: string;
+  error: string;
+  info: string;
+}
+
+/** What only the screen knows. */
+interface Screen {
+  view: View;
+  selected: string;
+  /** The node whose output point was clicked: the next card clicked is linked to it. */
+  linkFrom: string;
+  /** A link on its way to the pointer. */
+  drawnLink?: { from: string; tip: Point };
+  linkMenu?: Link;
+  /** Nodes whose slots the user has folded. */
+  advancedOff: string[];
+  /** The side panel shows what adds such a node, in place of the selected one. */
+  addList?: NewNode;
+  addValue: string;
+}
+
+export type CanvasState = Work & Standing & Activity & Screen;
+
+export const useCanvas = create<CanvasState>(() => ({
+  nodes: [],
+  outputs: {},
+  chats: {},
+  states: {},
+  models: {},
+  untouched: [],
+  dirty: false,
+  merged: false,
+  roundId: '',
+  rounds: [],
+  busy: false,
+  runningNode: '',
+  jobState: '',
+  error: '',
+  info: '',
+  view: HOME_VIEW,
+  selected: '',
+  linkFrom: '',
+  advancedOff: [],
+  addValue: '',
+}));
+
+export const { getState: get, setState: set } = useCanvas;
+
+export const findNode = (id: string, { nodes } = get()) => nodes.find((node) => node.id === id);
+
+export const select = (selected: string) => set({ selected, ...(selected && { addList: undefined }) });
+
+/** Changes a node, and nothing that it has made. */
+export function patchNode(id: string, changes: Partial<CanvasNode>): void {
+  set(({ nodes }) => ({
+    nodes: nodes.map((node) => (node.id === id ? { ...node, ...changes } : node)),
+    dirty: true,
+  }));
+}
+
+/**
+ * Everything that waits for the service runs in here, from its first request to its last, so that a second press
+ * starts nothing twice. A task refuses by throwing the words to show; its result is then undefined.
+ */
+export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Result | undefined> {
+  if (get().busy) return undefined;
+  set({ busy: true, error: '', info: '' });
+  try {
+    return await task();
+  } catch (error) {
+    set({ error: messageOf(error, '알 수 없는 오류'), info: '' });
+    return undefined;
+  } finally {
+    set({ busy: false, runningNode: '', jobState: '' });
+  }
+}
+
+/** For `catch`: passes a failure on, behind the words that say what failed. */
+export const failWith =
+  (words: string) =>
+  (error: unknown): never => {
+    throw new Error(words + messageOf(error, '연결 오류'));
+  };

@@ -1,0 +1,103 @@
+/** What the page does by itself whenever its state changes. */
+import { shallow } from 'zustand/shallow';
+import { listRuns } from '../../../lib/runs/run-store.ts';
+import { followRound, writeGraph } from './round.ts';
+import { syncNodeChat } from './sessions.ts';
+import { type CanvasState, findNode, get, set, useCanvas } from './store.ts';
+import { storedView, storeView } from './view-memory.ts';
+
+const GRAPH_QUIET_MS = 500;
+const GRAPH_RETRY_MS = 5000;
+const VIEW_QUIET_MS = 300;
+
+/** Its signal is aborted when the values change again, and when the watch ends. */
+type Effect<Values> = (values: Values, signal: AbortSignal) => void;
+
+function watch<Values>(pick: (state: CanvasState) => Values, effect: Effect<Values>): () => void {
+  let values = pick(get());
+  let running = new AbortController();
+  const unsubscribe = useCanvas.subscribe(() => {
+    const next = pick(get());
+    if (shallow(values, next)) return;
+    values = next;
+    running.abort();
+    running = new AbortController();
+    effect(values, running.signal);
+  });
+  return () => {
+    unsubscribe();
+    running.abort();
+  };
+}
+
+function later(milliseconds: number, signal: AbortSignal, action: () => void): void {
+  const timer = setTimeout(() => signal.aborted || action(), milliseconds);
+  signal.addEventListener('abort', () => clearTimeout(timer));
+}
+
+function sendGraph(milliseconds: number, signal: AbortSignal): void {
+  later(milliseconds, signal, async () => {
+    if (!(await writeGraph())) sendGraph(GRAPH_RETRY_MS + GRAPH_QUIET_MS, signal);
+  });
+}
+
+const savedId = (state: CanvasState) => state.savedWorkflow?.id ?? '';
+
+function selectedChat(state: CanvasState): string {
+  const node = findNode(state.selected, state);
+  return node?.type === 'text' && !node.source ? node.id : '';
+}
+
+/** To be called before anything is opened. Gives what ends it. */
+export function watchCanvas(): () => void {
+  const ends = [
+    watch(savedId, (id) => set({ rounds: [], view: storedView(id) ?? get().view })),
+
+    watch(
+      (state) => ({ id: savedId(state), view: state.view }),
+      ({ id, view }, signal) => id && later(VIEW_QUIET_MS, signal, () => storeView(id, view)),
+    ),
+
+    watch(
+      ({ roundId }) => roundId,
+      (roundId, signal) => roundId && signal.addEventListener('abort', followRound(roundId)),
+    ),
+
+    watch(
+      ({ roundId, nodes }) => ({ roundId, nodes }),
+      ({ roundId }, signal) => roundId && sendGraph(GRAPH_QUIET_MS, signal),
+    ),
+
+    watch(
+      (state) => ({
+        id: savedId(state),
+        roundId: state.roundId,
+        count: Object.keys(state.outputs).length,
+        running: state.runningNode,
+      }),
+      async ({ id, roundId, count }, signal) => {
+        const rounds = await listRuns(id);
+        if (!rounds || signal.aborted) return;
+        const isListed = !roundId || rounds.some((round) => round.id === roundId);
+        set({ rounds: isListed ? rounds : [{ id: roundId, at: Date.now(), count }, ...rounds] });
+      },
+    ),
+
+    watch(
+      (state) => ({
+        id: savedId(state),
+        roundId: state.roundId,
+        nodeId: state.busy ? '' : selectedChat(state),
+      }),
+      ({ id, roundId, nodeId }, signal) => {
+        if (!id || !nodeId) return;
+        const sync = () => syncNodeChat(nodeId, id, roundId);
+        sync();
+        addEventListener('focus', sync, { signal });
+      },
+    ),
+  ];
+  return () => {
+    for (const end of ends) end();
+  };
+}
