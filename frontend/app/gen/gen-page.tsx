@@ -12,6 +12,7 @@ import { useWorkspace } from './state/workspace.ts';
 import { ChatView } from './views/chat/chat-view.tsx';
 import { LibraryPanel } from './views/library/library-panel.tsx';
 import { MediaView } from './views/media/media-view.tsx';
+import { StepBar } from './views/step-bar.tsx';
 
 function TabView() {
   const tab = useWorkspace((state) => state.tab);
@@ -30,6 +31,7 @@ function Workspace({ request, userId }: { request: PageRequest; userId: string }
   }, [request, userId]);
   return (
     <main className="flex h-full flex-col">
+      <StepBar />
       <TabView />
     </main>
   );

@@ -9,6 +9,7 @@ import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { MOST_CHAT_IMAGES } from '../rules/attachments.ts';
 import { cheapestModel, foldPrompt, withoutPair } from '../rules/chat.ts';
 import { accepts } from '../rules/models.ts';
+import { fileUnderRun } from './binding.ts';
 import { duringCall, failureText, runJob } from './job.ts';
 import { change, isBusy, showError, workspace } from './workspace.ts';
 
@@ -44,6 +45,7 @@ async function ask(model: Model, earlier: readonly ChatMessage[], question: Chat
   const content = outputs.join('\n').trim();
   if (!content) throw new Error('응답이 비었습니다.');
   change({ messages: [...messages, { role: 'assistant', content }] });
+  await fileUnderRun();
 }
 
 /** Sends what is typed and attached as the next turn. */

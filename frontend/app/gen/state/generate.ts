@@ -1,6 +1,7 @@
 import type { Model } from '../../../lib/api/index.ts';
 import { feedPicture, type Params, sentParams, takesPrompt } from '../rules/models.ts';
 import { continuePrompt, resolveMentions } from '../rules/prompt.ts';
+import { fileUnderRun } from './binding.ts';
 import { sendChat } from './chat.ts';
 import { duringCall, failureText, runJob, statusOf } from './job.ts';
 import { canSubmit, change, isBusy, referenceTags, setParams, showError, workspace } from './workspace.ts';
@@ -20,6 +21,7 @@ async function generate(model: Model, typed: string, params: Params): Promise<vo
   }));
   if (tab === 'video' && params.start_frame && !workspace().params.start_frame)
     setParams({ start_frame: params.start_frame });
+  await fileUnderRun();
 }
 
 /** What the go button and Enter do. */

@@ -1,11 +1,12 @@
 import { ServiceError, studioApi } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import type { Params } from '../rules/models.ts';
+import { boundWorkflowId } from './binding.ts';
 import { change, ensureSession, reasonOf, whileBusy } from './workspace.ts';
 
 /** A job whose result the library keeps under the tab's session. */
 export const runJob = (modelId: string, params: Params) =>
-  studioApi.runGeneration(modelId, params, ensureSession(), '', {
+  studioApi.runGeneration(modelId, params, ensureSession(), boundWorkflowId(), {
     onProgress: (jobState) => change({ jobState }),
   });
 

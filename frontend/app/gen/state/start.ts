@@ -2,11 +2,19 @@
 import { type Generation, studioApi } from '../../../lib/api/index.ts';
 import { parseTranscript } from '../../../lib/chat/transcript.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
-import { claimAutorun } from '../../../lib/runs/steps.ts';
-import { accepts, defaultParams, feedPicture, paramsWhere, restorableParams } from '../rules/models.ts';
+import { claimAutorun, type RunStep, stepOf } from '../../../lib/runs/steps.ts';
+import {
+  accepts,
+  defaultParams,
+  feedPicture,
+  paramsWhere,
+  restorableParams,
+  textList,
+} from '../rules/models.ts';
 import type { PageRequest } from '../rules/request.ts';
 import { newestOutput } from '../rules/results.ts';
 import { hasGallery, isGenerated } from '../rules/tabs.ts';
+import { bind, judgeRunRequest } from './binding.ts';
 import { submitGeneration } from './generate.ts';
 import { change, reasonOf, selectModel, setParams, showError, workspace } from './workspace.ts';
 
@@ -92,6 +100,12 @@ function applyRequest({ tab, modelId, params, frame }: PageRequest): void {
   else selectModel(model, values);
 }
 
+/** An address is too short for a step's prompt and parameters: they come from its node and its run. */
+function asStep(request: PageRequest, { prompt, frame, params }: RunStep): PageRequest {
+  change({ prompt, ...(request.tab === 'text' && { chatImages: textList(params.images) }) });
+  return { ...request, prompt, frame, params, prepared: true };
+}
+
 /** Runs once for a page, when its user is known. */
 export async function startWorkspace(request: PageRequest): Promise<void> {
   const { query, tab, prompt, session, reuse } = request;
@@ -99,14 +113,18 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   if (tab === 'library') return;
   const autorun = Boolean(prompt) && claimAutorun(query);
 
-  const [found] = await Promise.all([lookUp(request), loadCatalog()]);
+  const [found, accepted] = await Promise.all([lookUp(request), judgeRunRequest(request), loadCatalog()]);
+  const { binding, run } = accepted ?? {};
+  const wanted =
+    binding && run && !session ? asStep(request, stepOf(binding.node, binding.step, run)) : request;
   if (found) await restore(found);
-  else if (!session && !reuse) beginAnew(request);
-  applyRequest(request);
+  else if (!session && !reuse) beginAnew(wanted);
+  applyRequest(wanted);
+  if (binding) bind(binding, session);
   change({ ready: true });
 
   if (!autorun) return;
-  change({ prompt });
+  change({ prompt: wanted.prompt });
   await submitGeneration();
 }
 

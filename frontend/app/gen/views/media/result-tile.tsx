@@ -4,6 +4,7 @@ import { MediaPreview } from '../../../../lib/ui/preview.tsx';
 import { Spinner } from '../../../../lib/ui/spinner.tsx';
 import type { Params } from '../../rules/models.ts';
 import { type ResultItem, ratioStyle } from '../../rules/results.ts';
+import { sendResultToCanvas, useBinding } from '../../state/binding.ts';
 import { continueEditing, deleteOutput, openAsVideo } from '../../state/results.ts';
 import { change } from '../../state/workspace.ts';
 import { Sign } from '../sign.tsx';
@@ -63,6 +64,20 @@ function Content({ item: { type, url, prompt }, onView }: { item: ResultItem; on
   return <MediaPreview kind={type} url={url} className={className} preload="metadata" />;
 }
 
+function SendButton({ url }: { url: string }) {
+  const forCanvas = useBinding((state) => state.binding?.canvas);
+  const sent = useBinding((state) => state.sent === url);
+  if (!forCanvas) return null;
+  return (
+    <TileButton
+      title={sent ? '이 결과가 Canvas 노드에 있습니다 (다시 보내기)' : '이 결과를 Canvas 노드로 보내기'}
+      onClick={() => void sendResultToCanvas(url)}
+    >
+      {sent ? '✓ 보냄' : '🧩 이 결과 보내기'}
+    </TileButton>
+  );
+}
+
 export function ResultTile({ item }: { item: ResultItem }) {
   const { type, url, gid } = item;
   const picture = type === 'image';
@@ -81,6 +96,7 @@ export function ResultTile({ item }: { item: ResultItem }) {
             <Sign of="⛶" /> 크게
           </TileButton>
         )}
+        <SendButton url={url} />
         {picture && isHttpUrl(url) && (
           <TileButton title="이 이미지를 시작 프레임으로 비디오 만들기" onClick={() => openAsVideo(item)}>
             🎬 비디오로

@@ -1,0 +1,190 @@
+/** The page as one step of a workflow's run: it commits its result and opens the next step, or sends it to the Canvas. */
+import { create } from 'zustand';
+import { messageOf, studioApi, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
+import { openTool } from '../../../lib/host/messages.ts';
+import { nameStepSession } from '../../../lib/library/titles.ts';
+import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
+import { nodeSessionId, parseNodeSessionId } from '../../../lib/runs/ids.ts';
+import type { RunMirror } from '../../../lib/runs/mirrors.ts';
+import { valueAt } from '../../../lib/runs/references.ts';
+import { commitStep, fetchRun, followRun, runFolder, setRunOutput } from '../../../lib/runs/run-store.ts';
+import { openStep } from '../../../lib/runs/start.ts';
+import { nextStep } from '../../../lib/runs/steps.ts';
+import { quotedPassages } from '../rules/answer.ts';
+import type { PageRequest } from '../rules/request.ts';
+import { newestOutput } from '../rules/results.ts';
+import { change, isBusy, showError, workspace } from './workspace.ts';
+
+export interface RunBinding {
+  wf: string;
+  runId: string;
+  step: number;
+  flow: Workflow;
+  node: WorkflowNode;
+  /** The Canvas drives the run: the page sends its result there, and commits no step. */
+  canvas: boolean;
+}
+
+interface Bound {
+  binding?: RunBinding;
+  /** What the run holds for the node. */
+  sent: string;
+  seenChats: Record<string, number>;
+  finished: boolean;
+  committing: boolean;
+  /** The last try failed, perhaps after its commit had arrived. */
+  failed: boolean;
+}
+
+export const useBinding = create<Bound>(() => ({
+  sent: '',
+  seenChats: {},
+  finished: false,
+  committing: false,
+  failed: false,
+}));
+
+const { getState: bound, setState: changeBound } = useBinding;
+
+export const boundWorkflowId = () => bound().binding?.wf ?? '';
+
+/** Nothing when the address names no step that this page may do. */
+export async function judgeRunRequest({ query, tab }: PageRequest) {
+  const [wf, runId, index] = [query.get('wf'), query.get('rid'), query.get('step') ?? ''];
+  if (!wf || !runId || !/^\d+$/.test(index)) return undefined;
+  const step = Number(index);
+  const run = await fetchRun(runId);
+  const canvas = run?.mode === 'canvas';
+  if (run?.wf !== wf || !(canvas || run.done === step)) return undefined;
+  const flow = await studioApi.getWorkflow(wf).catch(() => undefined);
+  const node = flow?.graph.nodes[step];
+  return flow && node?.type === tab ? { binding: { wf, runId, step, flow, node, canvas }, run } : undefined;
+}
+
+/** From here on the page works under the step's session. */
+export function bind(binding: RunBinding, restored: string): void {
+  const { runId, node, flow } = binding;
+  const session = parseNodeSessionId(restored)?.node === node.id ? restored : nodeSessionId(runId, node.id);
+  nameStepSession(session, flow.name, node.id);
+  change({ session });
+  changeBound({ binding });
+}
+
+function takeChat(run: RunMirror, nodeId: string): void {
+  const state = workspace();
+  // A call goes on from the messages that it began with, and stores them when it ends.
+  if (state.tab !== 'text' || isBusy(state)) return;
+  const chat = mergeChats(run, bound().seenChats)[nodeId];
+  if (chat && !isCutFrom(chat, state.messages))
+    change({ messages: chat, summary: state.summary && { ...state.summary, upto: 0 } });
+}
+
+/** Gives what ends it. */
+export const followCanvas = ({ runId, node }: RunBinding) =>
+  followRun(runId, async (reading) => {
+    const before = bound().sent;
+    const run = await reading;
+    if (!run) return;
+    if (bound().sent === before) changeBound({ sent: valueAt(run.outputs, node.id) });
+    takeChat(run, node.id);
+  });
+
+async function moveToFolder(runId: string, session: string): Promise<void> {
+  const folder = await runFolder(runId);
+  if (folder === undefined || !session) return;
+  const move = () => studioApi.moveSessionToFolder(session, folder);
+  await move()
+    .catch(move)
+    .catch(() =>
+      showError('결과를 워크플로우 폴더로 옮기지 못했습니다 — 라이브러리 받은함에서 찾을 수 있어요.'),
+    );
+}
+
+/** After each result, while the page is still busy: the next step's tool would cut these requests short. */
+export async function fileUnderRun(): Promise<void> {
+  const { binding, seenChats } = bound();
+  if (!binding) return;
+  const { tab, messages, session } = workspace();
+  const [saved] = await Promise.all([
+    tab === 'text' && saveNodeChat(binding.runId, binding.node.id, messages),
+    moveToFolder(binding.runId, session),
+  ]);
+  if (saved) mergeChats(saved, seenChats);
+}
+
+function wholeResult(): string {
+  const { tab, messages, results } = workspace();
+  return (
+    (tab === 'text'
+      ? messages.findLast(({ role }) => role === 'assistant')?.content
+      : newestOutput(results)) ?? ''
+  );
+}
+
+/** Of an answer that quotes a prompt, only that prompt goes on. */
+function stepResult(): string {
+  const whole = wholeResult();
+  return (workspace().tab === 'text' && quotedPassages(whole).at(-1)) || whole;
+}
+
+async function commit(
+  value: string,
+  failure: string,
+  after: (binding: RunBinding, run: RunMirror | false) => unknown,
+) {
+  const { binding, committing, failed } = bound();
+  if (!binding || committing || isBusy(workspace())) return;
+  if (!value) return showError('이 단계의 결과가 아직 없습니다.');
+  changeBound({ committing: true });
+  try {
+    const { runId, step, node } = binding;
+    // After a failure here, a step that is committed already was committed by us.
+    const run = (await commitStep(runId, step, node.id, value)) || (failed && (await ownRun(binding)));
+    showError('');
+    await after(binding, run);
+    changeBound({ committing: false, failed: false });
+  } catch (error) {
+    showError(`${failure}: ${messageOf(error, '연결 오류')} — 다시 시도해주세요.`);
+    changeBound({ committing: false, failed: true });
+  }
+}
+
+async function ownRun({ runId, step }: RunBinding): Promise<RunMirror> {
+  const run = await fetchRun(runId);
+  if (!run || run.done <= step) throw new Error();
+  return run;
+}
+
+export const advanceRunStep = () =>
+  commit(stepResult(), '다음 단계로 진행하지 못했습니다', async ({ wf, runId, flow }, run) => {
+    if (!run) return showError('이미 다음 단계로 넘어간 실행입니다.');
+    const next = await nextStep(flow, runId, run, run.done);
+    if (next) openStep(next, { wf, runId });
+  });
+
+export const finishRun = () =>
+  commit(wholeResult(), '완료를 기록하지 못했습니다', (_, run) =>
+    run ? changeBound({ finished: true }) : showError('이미 완료된 실행입니다.'),
+  );
+
+/** Without an address, the newest result is sent. */
+export async function sendResultToCanvas(url?: string): Promise<void> {
+  const { binding } = bound();
+  if (!binding || isBusy(workspace())) return;
+  const run = await fetchRun(binding.runId);
+  if (run?.wf !== binding.wf || run.mode !== 'canvas')
+    return showError('이 실행은 더 이상 유효하지 않습니다. Canvas 에서 노드를 다시 열어주세요.');
+  if (url && !workspace().results.some(({ outputs }) => outputs.includes(url)))
+    return showError('이 창의 결과가 아닙니다.');
+  const value = url || stepResult();
+  if (!value) return showError('이 노드의 결과가 아직 없습니다.');
+  if (!(await setRunOutput(binding.runId, binding.node.id, value)))
+    return showError('Canvas 로 보내지 못했습니다.');
+  changeBound({ sent: value });
+  showError('');
+}
+
+export function openInCanvas({ wf, runId }: RunBinding): void {
+  if (!openTool({ app: 'canvas', wf, runId }))
+    location.assign(`/work?embed=1&wf=${encodeURIComponent(wf)}&rid=${encodeURIComponent(runId)}`);
+}
