@@ -1,8 +1,9 @@
-import { type ComponentType, lazy, Suspense } from 'react';
+import type { ComponentType } from 'react';
 import { createRoot } from 'react-dom/client';
 import { Redirect, Route, Switch } from 'wouter';
 import { UiScale } from '../lib/host/appearance.ts';
 import { NotYetPage } from './not-yet-page.tsx';
+import { OnDemand } from './on-demand.tsx';
 import './styles.css';
 
 /** Every tool runs in a frame of its own, which should load no other tool's code. */
@@ -17,28 +18,23 @@ const PAGES: Record<string, () => Promise<ComponentType>> = {
   '/comfy': async () => (await import('./comfy/comfy-page.tsx')).ComfyPage,
 };
 
-const routes = Object.entries(PAGES).map(([path, load]) => {
-  const Page = lazy(async () => ({ default: await load() }));
-  return (
-    <Route key={path} path={path}>
-      <Page />
-    </Route>
-  );
-});
+const routes = Object.entries(PAGES).map(([path, load]) => (
+  <Route key={path} path={path}>
+    <OnDemand key={path} load={load} />
+  </Route>
+));
 
 const root = document.getElementById('root');
 if (root)
   createRoot(root).render(
     <>
       <UiScale />
-      <Suspense>
-        <Switch>
-          <Route path="/">
-            <Redirect to="/studio/" replace />
-          </Route>
-          {routes}
-          <Route component={NotYetPage} />
-        </Switch>
-      </Suspense>
+      <Switch>
+        <Route path="/">
+          <Redirect to="/studio/" replace />
+        </Route>
+        {routes}
+        <Route component={NotYetPage} />
+      </Switch>
     </>,
   );
