@@ -56,15 +56,18 @@ const SMALL: SceneTracks = {
 };
 
 const ROWS = 10;
+const transitionOut = { type: 'dissolve', duration: TICKS_PER_SECOND / 2 };
 
 /** Ten rows of clips of two seconds: pictures and films above, sounds below. */
-function makeBusy(count: number): SceneTracks {
+function makeBusy(count: number, hasTransitions: boolean): SceneTracks {
   const busyRow = (id: string, type: 'video' | 'audio') => {
     const clips = Array.from({ length: count / ROWS }, (_, at) => {
       const kind = type === 'audio' ? 'audio' : at % 2 ? 'video' : 'image';
       const mediaId = { audio: 'tones', video: 'film', image: 'photo' }[kind];
       const name = `${id} ${at}`;
-      return clip(kind, [at * 2, at * 2 + 1.9], {}, { id: name, name, mediaId, sourceType: 'upload' });
+      const isJoined = hasTransitions && type === 'video';
+      const fields = { id: name, name, mediaId, sourceType: 'upload', ...(isJoined && { transitionOut }) };
+      return clip(kind, [at * 2, at * 2 + (isJoined ? 2 : 1.9)], {}, fields);
     });
     return row(id, type, ...clips);
   };
@@ -86,8 +89,9 @@ await editor.project.createNewProject({ name: 'Timeline' });
 editor.media.setAssets({
   assets: [photoAsset, film, mediaAsset('tones', tones, { duration: 8 })],
 });
-const count = Number(new URLSearchParams(location.search).get('clips'));
-editor.timeline.updateTracks(count ? makeBusy(count) : SMALL);
+const query = new URLSearchParams(location.search);
+const count = Number(query.get('clips'));
+editor.timeline.updateTracks(count ? makeBusy(count, query.has('transitions')) : SMALL);
 
 await editor.scenes.toggleBookmark({ time: 3 * TICKS_PER_SECOND });
 

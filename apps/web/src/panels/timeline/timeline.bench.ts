@@ -49,8 +49,11 @@ async function measure(page: Page, name: keyof typeof HANDS): Promise<void> {
   printFigure(`${name}: 95 of 100 frames within`, slow, FRAME_LIMIT_MS);
 }
 
-it(`${CLIPS} clips at 60 frames a second`, () =>
-  openInBrowser(`demo/timeline.html?clips=${CLIPS}`, async (page) => {
+it.each([
+  ['apart', ''],
+  ['with a transition on every cut', '&transitions'],
+])(`${CLIPS} clips %s at 60 frames a second`, (_name, more) =>
+  openInBrowser(`demo/timeline.html?clips=${CLIPS}${more}`, async (page) => {
     await page.getByLabel('Timeline', { exact: true }).waitFor();
     await page.waitForTimeout(1000);
 
@@ -65,4 +68,5 @@ it(`${CLIPS} clips at 60 frames a second`, () =>
     await page.mouse.up();
 
     await measure(page, 'Zoom');
-  }));
+  }),
+);

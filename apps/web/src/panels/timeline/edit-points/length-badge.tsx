@@ -54,8 +54,8 @@ export const LengthBadge = memo(({ point }: { point: EditPoint }) => {
       title={label}
       {...markAttributes('badge', point)}
       className={cn(
-        'absolute z-20 flex cursor-ew-resize touch-none items-center rounded-sm border border-white/70 bg-black/60 px-1 outline-none',
-        'after:h-2.5 after:w-3 after:shrink-0 after:bg-white hover:bg-black/80',
+        'absolute z-20 flex cursor-ew-resize touch-none items-center rounded-sm border border-white bg-primary/85 px-1 outline-none',
+        'after:h-2.5 after:w-3 after:shrink-0 after:bg-white hover:bg-primary',
         sign,
       )}
       style={{
