@@ -53,11 +53,11 @@ const encoder = () =>
 function successors(language: keyof typeof SAID) {
   const said = SAID[language].map((word) => TOKENS.indexOf(word));
   const line = [...['startoftranscript', language, 'transcribe', '6.00'].map(idOf), ...said, idOf('10.00')];
-  const next = (id: number) => line.includes(id) && line[line.indexOf(id) + 1];
+  const next = (id: number) => (line.includes(id) ? line[line.indexOf(id) + 1] : undefined);
   return floats(
     language,
     [TOKENS.length, 1],
-    TOKENS.map((_, id) => next(id) || idOf('endoftext')),
+    TOKENS.map((_, id) => next(id) ?? idOf('endoftext')),
   );
 }
 

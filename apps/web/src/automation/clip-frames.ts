@@ -1,4 +1,3 @@
-import { createCanvasSurface } from '../lib/canvas-surface.ts';
 import type { VideoElement } from '../model/elements/types.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import { videoCache } from '../storage/video-cache.ts';
@@ -36,14 +35,4 @@ export async function withClipFrames<Result>(
   } finally {
     videoCache.closeReader(reader);
   }
-}
-
-/** Draws pictures small, and gives their pixels as red, green, blue and alpha. */
-export function createShrinker({ width, height }: { width: number; height: number }) {
-  const { context } = createCanvasSurface({ width, height, willReadFrequently: true });
-  context.globalCompositeOperation = 'copy';
-  return (picture: CanvasImageSource): Uint8ClampedArray => {
-    context.drawImage(picture, 0, 0, width, height);
-    return context.getImageData(0, 0, width, height).data;
-  };
 }

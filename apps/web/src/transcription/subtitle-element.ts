@@ -30,12 +30,19 @@ export function buildSubtitleTextElement(input: {
       canvasHeight: canvasSize.height,
       ctx: getTextMeasurementContext(),
     });
-  const content = wrap({
-    text: caption.text,
-    maxWidth: getMaxLineWidth(placement, canvasSize),
-    measureWidth: (line) => measure(line).block.maxWidth,
-  });
-  const rect = getTextVisualRect({ ...measure(content), background });
+  const maxWidth = getMaxLineWidth(placement, canvasSize);
+  const lines = caption.text
+    .trim()
+    .split(/\r?\n/)
+    .map((line) => line.trim().split(/\s+/));
+  // Measuring is what takes the time, and most captions fit as they are.
+  let measured = measure(lines.map((words) => words.join(' ')).join('\n'));
+  if (measured.block.maxWidth > maxWidth) {
+    const fits = (line: string) => measure(line).block.maxWidth <= maxWidth;
+    measured = measure(lines.flatMap((words) => wrap(words, fits)).join('\n'));
+  }
+  const content = measured.lines.join('\n');
+  const rect = getTextVisualRect({ ...measured, background });
   // Both ends are rounded, not the length: captions that touch must not overlap.
   const startTime = mediaTimeFromSeconds({ seconds: caption.startTime });
   const endTime = mediaTimeFromSeconds({ seconds: caption.startTime + caption.duration });
@@ -86,18 +93,14 @@ function getMaxLineWidth(
 }
 
 /** Fills each line with as many words as fit. A word that is wider than a line stays whole. */
-function wrap(input: { text: string; maxWidth: number; measureWidth: (line: string) => number }): string {
-  const { text, maxWidth, measureWidth } = input;
-  const wrapLine = (line: string): string[] => {
-    const lines: string[] = [];
-    for (const word of line.trim().split(/\s+/)) {
-      const longer = `${lines.at(-1)} ${word}`;
-      if (lines.length > 0 && measureWidth(longer) <= maxWidth) lines[lines.length - 1] = longer;
-      else lines.push(word);
-    }
-    return lines;
-  };
-  return text.trim().split(/\r?\n/).flatMap(wrapLine).join('\n');
+function wrap(words: readonly string[], fits: (line: string) => boolean): string[] {
+  const lines: string[] = [];
+  for (const word of words) {
+    const longer = `${lines.at(-1)} ${word}`;
+    if (lines.length > 0 && fits(longer)) lines[lines.length - 1] = longer;
+    else lines.push(word);
+  }
+  return lines;
 }
 
 /** Positions count from the middle of the canvas to the text's anchor. */

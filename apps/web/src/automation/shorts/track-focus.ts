@@ -1,8 +1,9 @@
 import type { VideoElement } from '../../model/elements/types.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
-import { createShrinker, withClipFrames } from '../clip-frames.ts';
+import { withClipFrames } from '../clip-frames.ts';
 import type { ClipSource } from '../clip-job.ts';
 import { mirrored, secondsOf } from '../clip-time.ts';
+import { createShrinker } from '../shrinker.ts';
 import { type Face, loadFaceDetector } from './face-detector.ts';
 import { CENTER, type FaceSample } from './focus.ts';
 import type { FocusTrack } from './reframe.ts';
@@ -38,7 +39,7 @@ export async function trackFocus(input: {
       size = { width: frame.width, height: frame.height };
       const found = pickFace(findFaces?.(frame) ?? [], face);
       face = found ?? face;
-      const sketch = shrink(frame.picture);
+      const sketch = await shrink(frame.picture);
       const columns = weighColumns(sketch, earlier ?? sketch);
       earlier = sketch;
       seen.push({ time: mirrored(element, time), ...CENTER, ...found, found: Boolean(found), columns });

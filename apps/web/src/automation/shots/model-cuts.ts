@@ -1,7 +1,8 @@
 /** Finds cuts with the shot-boundary network TransNetV2, where its file has been put among the editor's. */
 import { withBasePath } from '../../lib/base-path.ts';
-import { createShrinker, type ReadFrame } from '../clip-frames.ts';
+import type { ReadFrame } from '../clip-frames.ts';
 import { EPSILON } from '../clip-time.ts';
+import { createShrinker } from '../shrinker.ts';
 import { FRAME, type ShotAnswer, type ShotRequest, WINDOW_FRAMES } from './shot-model.ts';
 import { MIN_SCENE_SECONDS } from './shot-ranges.ts';
 
@@ -67,7 +68,7 @@ async function* readWindows(count: number, read: (index: number) => ReturnType<R
       if (place === 0 || (index > 0 && index < count)) {
         const frame = await read(Math.max(0, index));
         if (!frame) throw new Error(`Frame ${index} could not be read`);
-        pixels = shrink(frame.picture).filter((_, byte) => byte % 4 !== 3);
+        pixels = (await shrink(frame.picture)).filter((_, byte) => byte % 4 !== 3);
       }
       window.set(pixels, place * FRAME_BYTES);
     }

@@ -1,10 +1,11 @@
 import { toast } from 'sonner';
 import { isStillFrame } from '../../model/elements/kinds.ts';
 import type { TrackElement, VideoElement } from '../../model/elements/types.ts';
-import { createShrinker, type ReadFrame, withClipFrames } from '../clip-frames.ts';
+import { type ReadFrame, withClipFrames } from '../clip-frames.ts';
 import { type ClipSource, type ClipToolInput, isFilm, runClipJob } from '../clip-job.ts';
 import { mirrored, secondsOf } from '../clip-time.ts';
 import { SplitScenesCommand } from '../cut-clip.ts';
+import { createShrinker } from '../shrinker.ts';
 import { type FrameSignature, findSceneCuts, toSignature } from './color-cuts.ts';
 import { cutsToRanges } from './shot-ranges.ts';
 
@@ -66,7 +67,7 @@ async function detectColorCuts(durationSeconds: number, readFrame: ReadFrame): P
   for (let index = 0; index * DEFAULT_SAMPLE_SECONDS < durationSeconds; index++) {
     const time = index * DEFAULT_SAMPLE_SECONDS;
     const frame = await readFrame({ time });
-    if (frame) frames.push(toSignature(time, shrink(frame.picture)));
+    if (frame) frames.push(toSignature(time, await shrink(frame.picture)));
   }
   return frames.length < 2 ? null : findSceneCuts({ frames });
 }
