@@ -3,6 +3,7 @@ import { type Blur, blurPicture, combinedBlur, featherBlur } from './blur.ts';
 import type { Capture, Compositor, FrameTime, Size, TextureUpload } from './compositor-types.ts';
 import { canJoinFilm, frameFromBytes } from './film-frame.ts';
 import type { BlendMode, FrameDescriptor, LayerItem, LayerMask, SceneEffectItem } from './frame.ts';
+import { toDrawable } from './pixels.ts';
 
 type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
@@ -36,9 +37,8 @@ export class CanvasCompositor implements Compositor {
 
   /** Keeps a copy: film pictures are closed and canvases drawn on again. */
   upload({ id, source, width, height, box = { x: 0, y: 0, width, height } }: TextureUpload): void {
-    if ('data' in source) throw new Error('Only a GPU takes bytes.');
     const { canvas, context } = createCanvasSurface({ width, height });
-    context.drawImage(source, box.x, box.y, box.width, box.height);
+    context.drawImage(toDrawable(source), box.x, box.y, box.width, box.height);
     this.#textures.set(id, canvas);
   }
 

@@ -1,8 +1,12 @@
 import type { FrameDescriptor } from './frame.ts';
 
-/** Film pictures as bytes: opaque RGBA, rows from the top. */
+/** A picture as bytes: straight RGBA, rows from the top. */
 export interface Pixels extends Size {
   readonly data: Uint8Array<ArrayBuffer>;
+  /** Without it, the picture is opaque. */
+  readonly hasAlpha?: boolean;
+  /** Its maker keeps the bytes: a compositor neither changes them nor uses them for other pictures. */
+  readonly isLent?: boolean;
 }
 
 export interface Size {

@@ -3,6 +3,8 @@
 export const clamp = ({ value, min, max }: { value: number; min: number; max: number }): number =>
   Math.max(min, Math.min(max, value));
 
+export const clamp01 = (value: number): number => clamp({ value, min: 0, max: 1 });
+
 export const greatestCommonDivisor = (a: number, b: number): number =>
   b === 0 ? a : greatestCommonDivisor(b, a % b);
 

@@ -11,6 +11,8 @@ import type { BaseNode } from './scene/nodes.ts';
 interface Moment {
   readonly node: BaseNode;
   readonly time: MediaTime;
+  /** Speed counts for more than the last detail. */
+  readonly isDraft?: boolean;
 }
 
 interface DescribedFrame {
@@ -98,9 +100,10 @@ export class CanvasRenderer {
     };
   }
 
-  async #describe({ node, time }: Moment): Promise<DescribedFrame> {
+  async #describe(moment: Moment): Promise<DescribedFrame> {
+    const { node } = moment;
     const renderer = { width: this.width, height: this.height };
-    await measureSpanAsync({ name: 'resolve', fn: () => resolveRenderTree({ node, renderer, time }) });
+    await measureSpanAsync({ name: 'resolve', fn: () => resolveRenderTree({ ...moment, renderer }) });
     return measureSpanSync({ name: 'buildFrame', fn: () => buildFrameDescriptor({ node, renderer }) });
   }
 

@@ -10,11 +10,12 @@ import type {
 } from '../compositor-types.ts';
 import { canJoinFilm, frameFromBytes, isOpaque } from '../film-frame.ts';
 import type { FrameDescriptor } from '../frame.ts';
+import { giveBack, pixelsOf } from '../pixels.ts';
 import { GpuDevice } from './device.ts';
 import { boxAround, FramePainter, type PaintedFrame } from './painter.ts';
 import { type Target, targetOf } from './targets.ts';
 import { TextureStore } from './textures.ts';
-import { AS_BYTES, fastestTransfer, giveBack, pixelsOf, type Transfer } from './transfer.ts';
+import { AS_BYTES, fastestTransfer, type Transfer } from './transfer.ts';
 
 /** All that goes with a GPU context when it is lost. */
 function createStage(gl: WebGL2RenderingContext) {

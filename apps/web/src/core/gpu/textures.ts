@@ -2,10 +2,10 @@ import { createCanvasSurface } from '../../lib/canvas-surface.ts';
 import type { Box, Pixels, Size, TextureUpload } from '../compositor-types.ts';
 import { isOpaque } from '../film-frame.ts';
 import { type TextureFacts, WHOLE } from '../frame-plan.ts';
+import { giveBack, isPixels, takeBuffer, toDrawable } from '../pixels.ts';
 import type { GpuDevice } from './device.ts';
 import { PreparedPicture } from './picture.ts';
 import { deleteTarget, type Target, targetOf } from './targets.ts';
-import { giveBack } from './transfer.ts';
 
 export interface Texture extends TextureFacts {
   readonly target: Target;
@@ -34,6 +34,10 @@ function inSize(source: OffscreenCanvas | VideoFrame, size: Size): OffscreenCanv
   return canvas;
 }
 
+function dropBytes({ bytes }: Texture): void {
+  if (bytes && !bytes.isLent) giveBack(bytes);
+}
+
 /** The pictures that the GPU holds, by their text ids. */
 export class TextureStore {
   readonly #device: GpuDevice;
@@ -52,26 +56,27 @@ export class TextureStore {
 
   upload({ id, source, width, height, box }: TextureUpload): void {
     const { gl } = this.#device;
-    const isBytes = 'data' in source;
-    const size = isBytes ? source : this.#withinLimit(box ?? { width, height });
+    const size = this.#withinLimit(isPixels(source) ? source : (box ?? { width, height }));
+    const isBytes = isPixels(source) && source.width === size.width && source.height === size.height;
+    const bytes = isBytes && !source.hasAlpha ? source : null;
     const old = this.#textures.get(id);
     const target = targetOf(gl, old?.target ?? null, size.width, size.height);
     gl.activeTexture(gl.TEXTURE0);
     gl.bindTexture(gl.TEXTURE_2D, target.texture);
-    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, !isBytes);
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, !bytes);
     const place = [gl.TEXTURE_2D, 0, 0, 0, size.width, size.height, gl.RGBA, gl.UNSIGNED_BYTE] as const;
     if (isBytes) gl.texSubImage2D(...place, source.data);
-    else gl.texSubImage2D(...place, inSize(source, size));
-    if (old?.bytes) giveBack(old.bytes);
+    else gl.texSubImage2D(...place, inSize(toDrawable(source), size));
+    if (old) dropBytes(old);
     this.#textures.set(id, {
       target,
       width: size.width,
       height: size.height,
       prepared: old?.prepared ?? new PreparedPicture(this.#device),
       version: ++this.#uploads,
-      bytes: isBytes ? source : null,
+      bytes,
       part: box ? partOf(box, { width, height }) : WHOLE,
-      opaque: isBytes || (source instanceof VideoFrame && isOpaque(source)),
+      opaque: bytes !== null || (source instanceof VideoFrame && isOpaque(source)),
     });
   }
 
@@ -81,13 +86,16 @@ export class TextureStore {
     const { bytes } = texture;
     if (bytes?.width !== width || bytes.height !== height) return null;
     texture.bytes = null;
-    return bytes;
+    if (!bytes.isLent) return bytes;
+    const data = takeBuffer(bytes.data.length);
+    data.set(bytes.data);
+    return { data, width, height };
   }
 
   release(id: string): void {
     const texture = this.#textures.get(id);
     if (!texture) return;
-    if (texture.bytes) giveBack(texture.bytes);
+    dropBytes(texture);
     texture.prepared.delete();
     deleteTarget(this.#device.gl, texture.target);
     this.#textures.delete(id);

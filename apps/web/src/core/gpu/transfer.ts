@@ -1,4 +1,4 @@
-import type { Pixels, Size } from '../compositor-types.ts';
+import type { Size } from '../compositor-types.ts';
 import { frameFromBytes } from '../film-frame.ts';
 import { createTexture } from './targets.ts';
 
@@ -12,24 +12,6 @@ export interface Transfer {
 }
 
 export const AS_BYTES: Transfer = { picturesAsBytes: true, framesAsBytes: true };
-
-const spareBuffers: Uint8Array<ArrayBuffer>[] = [];
-
-/** The bytes of a film picture, straight from the decoder. */
-export async function pixelsOf(picture: VideoFrame): Promise<Pixels> {
-  const { width = 0, height = 0 } = picture.visibleRect ?? {};
-  const length = width * height * 4;
-  const index = spareBuffers.findIndex((buffer) => buffer.length === length);
-  const [data = new Uint8Array(length)] = index < 0 ? [] : spareBuffers.splice(index, 1);
-  await picture.copyTo(data, { format: 'RGBA' });
-  return { data, width, height };
-}
-
-/** Keeps a few buffers for the next pictures. */
-export function giveBack({ data }: Pixels): void {
-  spareBuffers.push(data);
-  if (spareBuffers.length > 4) spareBuffers.shift();
-}
 
 const TRIAL: Size = { width: 960, height: 540 };
 /** Frames that the browser hands over keep a screen's colour range, so bytes may cost this much more. */

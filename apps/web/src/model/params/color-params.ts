@@ -1,7 +1,6 @@
 /** The colour grade of a visual element. Its sections can be switched off one by one. */
 import type { ParamDefinition } from './types.ts';
 
-/** The order is also the look's number in the grading shader. */
 export const LOOK_IDS = [
   'none',
   'teal-orange',

@@ -1,6 +1,5 @@
+import { clamp01 } from '../../lib/numbers.ts';
 import type { TransitionCurve, TransitionDefinition, TransitionRole } from './types.ts';
-
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
 
 /** The squares of both gains sum to 1, so the sound keeps its loudness through the cut. */
 const equalPower = {

@@ -15,13 +15,14 @@ import {
   type Size,
   uploadTexture,
 } from '../../core/index.ts';
+import { isPixels } from '../../core/pixels.ts';
 import { renderQueue } from '../render-queue.ts';
 import { incrementCounter, isRenderPerfEnabled, recordWasmFrameProfile } from '../render-timing.ts';
 import type { ExternalTexture, FrameTexture, PictureSource, RenderedTexture } from './frame-types.ts';
 
 interface ExternalEntry {
   readonly kind: 'external';
-  readonly source: PictureSource;
+  readonly source: ExternalTexture['source'];
   readonly width: number;
   readonly height: number;
   readonly contentKey?: string;
@@ -49,7 +50,7 @@ export const canReuseTexture = ({ previous, next }: { previous?: ReusePart; next
 const keyOf = ({ source, width, height, contentKey }: ExternalTexture): ReusePart =>
   isFilmPicture(source) ? { source, width, height } : { source, width, height, contentKey };
 
-const isFilmPicture = (source: PictureSource): source is VideoFrame => source instanceof VideoFrame;
+const isFilmPicture = (source: object): source is VideoFrame => source instanceof VideoFrame;
 
 function contextOf(canvas: OffscreenCanvas, failure: string): OffscreenCanvasRenderingContext2D {
   const context = canvas.getContext('2d');
@@ -63,7 +64,7 @@ export class WasmCompositor {
   #size: Size | null = null;
   readonly #cache = new Map<string, ExternalEntry | RenderedEntry>();
   /** Film pictures as bytes, on their way to the GPU. */
-  readonly #prepared = new WeakMap<PictureSource, Pixels>();
+  readonly #prepared = new WeakMap<object, Pixels>();
   /** Pictures pass through one canvas: a new one each time would take twice as long. */
   #passage: OffscreenCanvas | null = null;
 
@@ -147,12 +148,17 @@ export class WasmCompositor {
     const { id, source, width, height } = texture;
     const pixels = this.#prepared.get(source);
     this.#prepared.delete(source);
-    const isReady = isFilmPicture(source) || source instanceof OffscreenCanvas;
-    uploadTexture({ id, width, height, source: pixels ?? (isReady ? source : this.#pass(texture)) });
+    const isReady = isFilmPicture(source) || isPixels(source) || source instanceof OffscreenCanvas;
+    uploadTexture({
+      id,
+      width,
+      height,
+      source: pixels ?? (isReady ? source : this.#pass({ ...texture, source })),
+    });
     this.#cache.set(id, { kind: 'external', ...keyOf(texture) });
   }
 
-  #pass({ id, source, width, height }: ExternalTexture): OffscreenCanvas {
+  #pass({ id, source, width, height }: ExternalTexture & { source: PictureSource }): OffscreenCanvas {
     const label = `texture upload ${id}`;
     if (typeof OffscreenCanvas === 'undefined') throw new Error(`OffscreenCanvas is required for ${label}`);
     const known = this.#passage;

@@ -1,3 +1,4 @@
+import { clamp01 } from '../../lib/numbers.ts';
 import type { DrawingContext } from '../../model/graphics/types.ts';
 import {
   type Coordinate,
@@ -35,8 +36,6 @@ type BackgroundLayer =
 const EM = 16;
 const toPixels = ({ value, unit }: Length, full: number) =>
   unit === '%' ? (value / 100) * full : value * (unit === 'em' ? EM : 1);
-
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
 
 /** Red, green and blue of a colour that is written in numbers. */
 function readRgb(color: string): string | undefined {

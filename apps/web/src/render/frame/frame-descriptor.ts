@@ -2,7 +2,7 @@ import type { FrameDescriptor, FrameItem, LayerItem, LayerTransform } from '../.
 import type { ElementTransform } from '../../model/elements/transform.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../../model/graphics/registry.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
-import type { Picture } from '../picture.ts';
+import type { ClipPicture } from '../picture.ts';
 import { getDrawnSize, getRenderPlace, type RenderPlace } from '../render-size.ts';
 import { incrementCounter } from '../render-timing.ts';
 import {
@@ -107,7 +107,7 @@ function addText({ params, resolved }: TextNode, path: string, context: FrameCon
   );
 }
 
-function pictureOf(node: VisualNode): Picture | null {
+function pictureOf(node: VisualNode): ClipPicture | null {
   if (!node.resolved) return null;
   if (!(node instanceof GraphicNode)) return (node.resolved as ResolvedPicture).picture;
   const { resolved } = node;
@@ -115,11 +115,15 @@ function pictureOf(node: VisualNode): Picture | null {
   return resolved && { source: node.getSource(resolved), width: size, height: size };
 }
 
-function placeLayer(transform: ElementTransform, picture: Picture, context: FrameContext): LayerTransform {
+function placeLayer(
+  transform: ElementTransform,
+  picture: ClipPicture,
+  context: FrameContext,
+): LayerTransform {
   const { position, rotate, flipX, flipY, scaleX, scaleY } = transform;
   const { frame } = context;
   return {
-    ...getDrawnSize(picture, transform, context),
+    ...getDrawnSize(picture.original ?? picture, transform, context),
     centerX: frame.width / 2 + position.x,
     centerY: frame.height / 2 + position.y,
     rotationDegrees: rotate,

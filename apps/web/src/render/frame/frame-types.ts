@@ -1,4 +1,4 @@
-import type { Box } from '../../core/index.ts';
+import type { Box, Pixels } from '../../core/index.ts';
 import type { DrawingContext } from '../../model/graphics/types.ts';
 
 /** A decoded film frame stays open until the frame that shows it is composited. */
@@ -8,7 +8,7 @@ export type PictureSource = HTMLImageElement | HTMLCanvasElement | OffscreenCanv
 export interface ExternalTexture {
   readonly kind: 'external';
   readonly id: string;
-  readonly source: PictureSource;
+  readonly source: PictureSource | Pixels;
   readonly width: number;
   readonly height: number;
   /** Tells apart the pictures of a canvas that is drawn on again and again. */

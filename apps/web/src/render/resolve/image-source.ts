@@ -60,7 +60,7 @@ async function loadPicture(url: string, maxSourceSize?: number): Promise<Picture
   const context = canvas.getContext('2d');
   if (!context) return image;
   context.drawImage(source, 0, 0, canvas.width, canvas.height);
-  return { source: canvas, width: canvas.width, height: canvas.height };
+  return { source: canvas, width: canvas.width, height: canvas.height, original: { width, height } };
 }
 
 const images = new PictureCache();

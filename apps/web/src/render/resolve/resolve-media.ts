@@ -5,7 +5,9 @@ import { mediaTimeToSeconds, roundMediaTime } from '../../model/time/media-time.
 import type { MediaTime } from '../../model/time/types.ts';
 import { videoCache } from '../../storage/video-cache.ts';
 import type { Picture } from '../picture.ts';
+import { getDrawnSize } from '../render-size.ts';
 import type { BlurBackgroundNode, ImageNode, StickerNode, VideoNode, VideoParams } from '../scene/nodes.ts';
+import { getCroppedSize } from '../stages/crop.ts';
 import { runPictureStages } from '../stages/picture-stages.ts';
 import { loadImageSource } from './image-source.ts';
 import { getNodeTime, prepareNode, type ResolveContext, resolveVisualState } from './resolve-visual.ts';
@@ -46,16 +48,21 @@ function getShownSourceTime(params: SourceParams, localTime: MediaTime): number 
 }
 
 /** The way of a clip's own picture to the one that is placed on the canvas. */
-function resolveClipPicture(
+async function resolveClipPicture(
   params: VideoNode['params'] | ImageNode['params'],
-  original: Picture,
+  whole: Picture,
   localTime: MediaTime,
   context: ResolveContext,
 ) {
   const { pictureStages: stages, animations } = params;
-  const moment = { localTime, animations };
-  const picture = runPictureStages({ picture: original, stages, moment });
-  const state = resolveVisualState(params, picture, localTime, context);
+  const size = getCroppedSize(whole.original ?? whole, stages.crop);
+  const state = resolveVisualState(params, size, localTime, context);
+  const picture = await runPictureStages({
+    picture: whole,
+    stages,
+    moment: { localTime, animations },
+    shownSize: context.isDraft ? getDrawnSize(size, state.transform, context) : undefined,
+  });
   return { ...state, picture: drawTransitionDip(picture, state.transitionDip) };
 }
 

@@ -19,6 +19,8 @@ import { buildWipeMask } from './wipe-mask.ts';
 /** One frame to be resolved. */
 export interface ResolveContext extends RenderPlace {
   readonly time: MediaTime;
+  /** The frame is seen only for a moment: pictures are worked on in no more pixels than it shows of them. */
+  readonly isDraft?: boolean;
 }
 
 /** Share of the frame's height by which a full transition blur spreads. */

@@ -99,10 +99,11 @@ export async function resolveRenderTree(input: {
   node: BaseNode;
   renderer: CanvasSize;
   time: MediaTime;
+  isDraft?: boolean;
 }): Promise<void> {
-  const { node, renderer, time } = input;
+  const { node, renderer, time, isDraft } = input;
   const root: RootNode['params'] = node instanceof RootNode ? node.params : {};
-  const context = { ...getRenderPlace(root.canvasSize, renderer), time };
+  const context = { ...getRenderPlace(root.canvasSize, renderer), time, isDraft };
   const problems = root.skipsBrokenClips ? new Set<string>() : null;
   await resolveNode(node, context, problems);
   if (problems && node instanceof RootNode) node.problems = [...problems];

@@ -17,8 +17,8 @@ import type {
   TransitionGeometryTrack,
   TransitionRamp,
 } from '../../model/transitions/types.ts';
-import type { Picture } from '../picture.ts';
-import type { ActivePictureStage } from '../stages/picture-stages.ts';
+import type { ClipPicture, Picture } from '../picture.ts';
+import type { PictureStages } from '../stages/picture-stages.ts';
 
 /** When something is drawn. */
 interface NodeTimes {
@@ -105,7 +105,7 @@ export interface ResolvedVisualState {
 }
 
 export interface ResolvedPicture extends ResolvedVisualState {
-  readonly picture: Picture;
+  readonly picture: ClipPicture;
 }
 
 /** Drawn from a source picture that is placed on the canvas. */
@@ -116,7 +116,7 @@ export class VisualNode<
 
 interface MediaParams extends VisualParams {
   readonly url: string;
-  readonly pictureStages: readonly ActivePictureStage[];
+  readonly pictureStages: PictureStages;
 }
 
 /** With its trims, what says which frame a film clip shows when. */

@@ -1,7 +1,8 @@
+import type { Box, Size } from '../../core/index.ts';
+import { toDrawable } from '../../core/pixels.ts';
 import { createCanvasSurface } from '../../lib/canvas-surface.ts';
 import type { ElementParams } from '../../model/params/types.ts';
-import type { CanvasSize } from '../../model/project/types.ts';
-import type { Picture, PictureStage } from '../picture.ts';
+import type { ClipPicture } from '../picture.ts';
 
 /** Shares of the picture's height and width that are cut away on each side. */
 export interface Crop {
@@ -22,26 +23,39 @@ export function readCropFromParams({ params }: { params: ElementParams }): Crop 
   return Object.values(crop).some((amount) => amount > 0) ? crop : undefined;
 }
 
-/** A crop that would leave nothing leaves everything. */
-export function getCroppedSize({ width, height }: CanvasSize, crop: Crop | undefined): CanvasSize {
-  const size = crop && {
-    width: Math.round(width * (1 - crop.left - crop.right)),
-    height: Math.round(height * (1 - crop.top - crop.bottom)),
-  };
-  return size && size.width >= 1 && size.height >= 1 ? size : { width, height };
-}
-
-export function cropSource({ crop, ...picture }: Picture & { crop?: Crop }): Picture {
-  const { source, width, height } = picture;
-  const size = getCroppedSize(picture, crop);
-  if (!crop || (size.width === width && size.height === height)) return picture;
-  const { canvas, context } = createCanvasSurface(size);
+/** What stays of a picture; all of it when the crop would leave nothing. */
+export function getCropBox({ width, height }: Size, crop?: Crop): Box {
+  const whole = { x: 0, y: 0, width, height };
+  if (!crop) return whole;
   const [x, y] = [Math.round(width * crop.left), Math.round(height * crop.top)];
-  context.drawImage(source, x, y, size.width, size.height, 0, 0, size.width, size.height);
-  return { source: canvas, ...size };
+  const box = {
+    x,
+    y,
+    // Both may have been rounded up.
+    width: Math.min(width - x, Math.round(width * (1 - crop.left - crop.right))),
+    height: Math.min(height - y, Math.round(height * (1 - crop.top - crop.bottom))),
+  };
+  return box.width < 1 || box.height < 1 ? whole : box;
 }
 
-export const cropStage: PictureStage<Crop> = {
-  read: readCropFromParams,
-  draw: ({ picture, settings }) => cropSource({ ...picture, crop: settings }),
-};
+export function getCroppedSize(size: Size, crop?: Crop): Size {
+  const { width, height } = getCropBox(size, crop);
+  return { width, height };
+}
+
+/** A box of the picture, on a new canvas of the given size. */
+export function cropSource(input: {
+  picture: ClipPicture;
+  box: Box;
+  size: Size;
+  willReadFrequently?: boolean;
+}) {
+  const { picture, box, size, willReadFrequently } = input;
+  const surface = createCanvasSurface({ ...size, willReadFrequently });
+  const [scaleX, scaleY] = [size.width / box.width, size.height / box.height];
+  surface.context.imageSmoothingQuality = 'medium';
+  surface.context.setTransform(scaleX, 0, 0, scaleY, -box.x * scaleX, -box.y * scaleY);
+  surface.context.drawImage(toDrawable(picture.source), 0, 0, picture.width, picture.height);
+  surface.context.resetTransform();
+  return surface;
+}

@@ -1,59 +1,76 @@
+import type { Size } from '../../core/index.ts';
 import type { ImageElement, VideoElement } from '../../model/elements/types.ts';
-import type { PictureSource } from '../frame/frame-types.ts';
-import type { Picture, PictureMoment, PictureStage } from '../picture.ts';
-import { cropStage } from './crop.ts';
+import { isSameSize } from '../../model/project/canvas-size.ts';
+import type { ClipPicture } from '../picture.ts';
+import { type Crop, getCropBox, getCroppedSize, readCropFromParams } from './crop.ts';
+import { isKept, keepResult } from './kept-results.ts';
+import { runSteps } from './run-steps.ts';
+import type { PictureMoment } from './stage.ts';
+import { getStage, STAGE_NAMES, type StageName, type Step } from './steps.ts';
 
-export interface ActivePictureStage {
-  readonly key: string;
-  readonly draw: (input: { picture: Picture; moment: PictureMoment }) => Picture;
-  readonly changesOverTime: boolean;
+/** What a clip asks for, whatever the time. */
+export interface PictureStages {
+  readonly crop?: Crop;
+  readonly active: readonly { readonly stage: StageName; readonly settings: unknown }[];
 }
 
-/** Binds a stage to a clip's settings, so that stages of all kinds fit into one list. */
-const activate =
-  <Settings>(stage: PictureStage<Settings>) =>
-  (element: VideoElement | ImageElement): ActivePictureStage[] => {
-    const settings = stage.read(element);
-    if (settings === undefined) return [];
-    return [
-      {
-        key: JSON.stringify(settings),
-        draw: ({ picture, moment }) => stage.draw({ picture, settings, moment }),
-        changesOverTime: stage.changesOverTime ?? false,
-      },
-    ];
-  };
+export const readPictureStages = (element: VideoElement | ImageElement): PictureStages => ({
+  crop: readCropFromParams(element),
+  active: STAGE_NAMES.map((stage) => ({ stage, settings: getStage(stage).read(element) })).filter(
+    ({ settings }) => settings !== undefined,
+  ),
+});
 
-/** In the order in which they are run. */
-const PICTURE_STAGES = [activate(cropStage)];
+async function listSteps({ active }: PictureStages, moment: PictureMoment): Promise<Step[]> {
+  const lists = active.map(async ({ stage, settings }) =>
+    (await getStage(stage).steps(settings, moment)).map((data) => ({ stage, data })),
+  );
+  return (await Promise.all(lists)).flat();
+}
 
-export const readPictureStages = (element: VideoElement | ImageElement): ActivePictureStage[] =>
-  PICTURE_STAGES.flatMap((stage) => stage(element));
+/** No more pixels than are shown. A still picture has a few sizes only, or it would be made anew all through a zoom. */
+function reduce({ width, height }: Size, shown: Size, isStill: boolean): Size {
+  const needed = Math.max(shown.width / width, shown.height / height);
+  const scale = Math.min(1, isStill ? Math.SQRT2 ** Math.ceil(2 * Math.log2(needed)) : needed);
+  return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
+}
 
-/** So many clips can show one picture at the same time, each cropped its own way, before any is worked on again. */
-const KEPT_RESULTS = 4;
+interface Work {
+  readonly crop?: Crop;
+  readonly steps: readonly Step[];
+  readonly shownSize?: Size;
+  readonly isStill: boolean;
+}
 
-/** The last results for each source: a still picture is worked on once, also when the scene is rebuilt. */
-const results = new WeakMap<PictureSource, Map<string, Picture>>();
+async function workOn(picture: ClipPicture, { crop, steps, shownSize, isStill }: Work): Promise<ClipPicture> {
+  const box = getCropBox(picture, crop);
+  if (steps.length === 0 && isSameSize(box, picture)) return picture;
+  const keyFor = (size: Size) => JSON.stringify([picture.contentKey, box, size, steps]);
+  const full = getCroppedSize(picture, crop);
+  const size = shownSize && !isKept(picture, keyFor(full)) ? reduce(full, shownSize, isStill) : full;
+  const original = getCroppedSize(picture.original ?? picture, crop);
+  return keepResult(picture, keyFor(size), () => runSteps(picture, box, { picture: size, original }, steps));
+}
 
-export function runPictureStages(input: {
-  picture: Picture;
-  stages: readonly ActivePictureStage[];
+/** Gives the picture itself when there is nothing to do. With `shownSize`, the result may be a smaller copy. */
+export async function runPictureStages(input: {
+  picture: ClipPicture;
+  stages: PictureStages;
   moment: PictureMoment;
-}): Picture {
-  const { picture, stages, moment } = input;
-  if (stages.length === 0) return picture;
-  const time = stages.some((stage) => stage.changesOverTime) ? moment.localTime : '';
-  const key = [picture.contentKey, time, ...stages.map((stage) => stage.key)].join('|');
-  const known = results.get(picture.source) ?? new Map<string, Picture>();
-  results.set(picture.source, known);
-  const result =
-    known.get(key) ??
-    stages.reduce<Picture>((current, stage) => stage.draw({ picture: current, moment }), picture);
-  // The one used last stands last.
-  known.delete(key);
-  known.set(key, result);
-  const [oldest = ''] = known.keys();
-  if (known.size > KEPT_RESULTS) known.delete(oldest);
-  return result;
+  shownSize?: Size;
+}): Promise<ClipPicture> {
+  const { picture, stages, moment, shownSize } = input;
+  const { crop } = stages;
+  const steps = await listSteps(stages, moment);
+  const isStill = picture.contentKey === undefined;
+  if (!isStill) return workOn(picture, { crop, steps, shownSize, isStill });
+  // Effects may change with the time; what comes before them is kept by itself.
+  const isEffect = ({ stage }: Step) => stage === 'effects';
+  const base = await workOn(picture, {
+    crop,
+    steps: steps.filter((step) => !isEffect(step)),
+    shownSize,
+    isStill,
+  });
+  return workOn(base, { steps: steps.filter(isEffect), shownSize, isStill });
 }

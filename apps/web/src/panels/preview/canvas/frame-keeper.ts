@@ -11,12 +11,17 @@ interface Wanted {
   readonly time: MediaTime;
   /** In pixels; the whole picture is drawn, whatever its size. */
   readonly size: CanvasSize;
+  readonly isDraft: boolean;
 }
 
 type Shown = Omit<Wanted, 'time'> & { readonly frame: number };
 
 const isSame = (a: Shown, b: Shown) =>
-  a.renderer === b.renderer && a.tree === b.tree && a.frame === b.frame && a.size.width === b.size.width;
+  a.renderer === b.renderer &&
+  a.tree === b.tree &&
+  a.frame === b.frame &&
+  a.size.width === b.size.width &&
+  a.isDraft === b.isDraft;
 
 /**
  * Keeps the canvas at the frame that is wanted now. One render runs at a time, and frames that pass meanwhile are
@@ -36,12 +41,12 @@ export class FrameKeeper {
   };
 
   show({ time, ...wanted }: Wanted): void {
-    const { renderer, tree, size } = wanted;
+    const { renderer, tree, size, isDraft } = wanted;
     const next = { ...wanted, frame: Math.floor(time / getFrameDuration(renderer)) };
     if (this.#shown && isSame(this.#shown, next)) return;
     const rendering = renderQueue.runIfIdle('preview', () => {
       renderer.setSize(size);
-      return renderer.render({ node: tree, time });
+      return renderer.render({ node: tree, time, isDraft });
     });
     if (!rendering) return;
     this.#shown = next;

@@ -55,8 +55,9 @@ export function PreviewCanvas({ settings }: { settings: ProjectSettings }) {
   useEffect(() => onFrameOutdated(frames.invalidate), [frames]);
   useRafLoop(() => {
     if (!tree) return;
-    const size = isMoving(editor) ? toScreenSize(settings.canvasSize, sceneWidth) : settings.canvasSize;
-    frames.show({ renderer, tree, size, time: getShownTime(editor) });
+    const isDraft = isMoving(editor);
+    const size = isDraft ? toScreenSize(settings.canvasSize, sceneWidth) : settings.canvasSize;
+    frames.show({ renderer, tree, size, isDraft, time: getShownTime(editor) });
   });
 
   const { background } = settings;

@@ -1,0 +1,54 @@
+import type { Box, Size } from '../../core/index.ts';
+import { editPixels, loops } from '../../core/pixel-block.ts';
+import { clamp01 } from '../../lib/numbers.ts';
+import type { ElementParams } from '../../model/params/types.ts';
+import { readNumber } from './read-number.ts';
+import type { Band, PictureStage, WorkSizes } from './stage.ts';
+
+/** The box in shares of the cropped picture, the blocks in pixels of its original. */
+interface Mosaic extends Box {
+  readonly blockSize: number;
+}
+
+export function readMosaicFromParams({ params }: { params: ElementParams }): Mosaic | undefined {
+  if (params['mosaic.enabled'] !== true) return undefined;
+  return {
+    x: readNumber(params['mosaic.x'], 0.25),
+    y: readNumber(params['mosaic.y'], 0.25),
+    width: readNumber(params['mosaic.width'], 0.5),
+    height: readNumber(params['mosaic.height'], 0.5),
+    blockSize: Math.max(2, readNumber(params['mosaic.blockSize'], 16)),
+  };
+}
+
+function boxIn(size: Size, mosaic: Mosaic): Box {
+  const across = (share: number) => Math.round(clamp01(share) * size.width);
+  const down = (share: number) => Math.round(clamp01(share) * size.height);
+  const [x, y] = [across(mosaic.x), down(mosaic.y)];
+  const width = Math.min(across(mosaic.width), size.width - x);
+  return { x, y, width, height: Math.min(down(mosaic.height), size.height - y) };
+}
+
+/** A smaller copy gets as many blocks as the original. */
+function layOut(mosaic: Mosaic, { picture, original }: WorkSizes) {
+  const { width, height } = boxIn(original, mosaic);
+  const count = (pixels: number) => Math.max(1, Math.round(pixels / mosaic.blockSize));
+  return { ...boxIn(picture, mosaic), columns: count(width), rows: count(height) };
+}
+
+export function applyMosaic(band: Band, mosaic: Mosaic): void {
+  const { x, y, width, height, columns, rows } = layOut(mosaic, band);
+  editPixels(band.data, ({ pixels }) =>
+    loops.pixelate(pixels, band.width, band.height, x, y - band.top, width, height, columns, rows),
+  );
+}
+
+export const mosaicStage: PictureStage<Mosaic> = {
+  read: readMosaicFromParams,
+  steps: (mosaic) => [mosaic],
+  apply: applyMosaic,
+  reach(mosaic, sizes) {
+    const { height, rows } = layOut(mosaic, sizes);
+    return Math.ceil(height / rows);
+  },
+};
