@@ -1,7 +1,7 @@
 import { cva, type VariantProps } from 'class-variance-authority';
 import { Check, ChevronDown } from 'lucide-react';
 import { Select as Primitive } from 'radix-ui';
-import type { ComponentProps } from 'react';
+import type { ComponentProps, ReactNode } from 'react';
 import { useOverlayOpenChange } from '../actions/use-overlay-open-change.ts';
 import { cn } from '../lib/cn.ts';
 import { useFieldName } from './field-name.ts';
@@ -89,3 +89,14 @@ export const SelectItem = ({ className, children, ...props }: ComponentProps<typ
     </Primitive.ItemIndicator>
   </Primitive.Item>
 );
+
+export const SelectGroup = ({ label, children }: { label: string; children: ReactNode }) => (
+  <Primitive.Group>
+    <Primitive.Label className="px-2.5 pt-2 pb-1 font-medium text-muted-foreground text-xs">
+      {label}
+    </Primitive.Label>
+    {children}
+  </Primitive.Group>
+);
+
+export const SelectSeparator = () => <Primitive.Separator className="-mx-1 my-1 h-px bg-border" />;

@@ -16,6 +16,10 @@ export class DefinitionRegistry<Definition> {
     return this.#definitions.has(key);
   }
 
+  find(key: string): Definition | undefined {
+    return this.#definitions.get(key);
+  }
+
   get(key: string): Definition {
     const definition = this.#definitions.get(key);
     if (definition === undefined) throw new Error(`Unknown ${this.#entityName}: ${key}`);

@@ -91,3 +91,7 @@ export const VISUAL_PARAMS: readonly ParamDefinition[] = [
     options: BLEND_MODE_OPTIONS,
   },
 ];
+
+export const CHROMA_PARAM_KEYS = VISUAL_PARAMS.map(({ key }) => key).filter((key) =>
+  key.startsWith('chroma.'),
+);

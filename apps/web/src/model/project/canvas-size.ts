@@ -31,8 +31,10 @@ export function chooseCustom(settings: ProjectSettings, canvasSize: CanvasSize):
   return { ...(!isSame && { canvasSize }), canvasSizeMode: 'custom', lastCustomCanvasSize: canvasSize };
 }
 
-/** Whole pixels above 0. */
+export const MAX_CANVAS_SIDE = 8192;
+
+/** Whole pixels above 0 that a canvas can have. */
 export function parsePixels(text: string): number | null {
   const pixels = text.trim() ? Math.round(Number(text)) : Number.NaN;
-  return Number.isFinite(pixels) && pixels > 0 ? pixels : null;
+  return pixels > 0 && pixels <= MAX_CANVAS_SIDE ? pixels : null;
 }

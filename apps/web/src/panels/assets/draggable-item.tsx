@@ -113,7 +113,17 @@ function ShortName({ name }: { name: string }) {
   );
 }
 
-function useTimelineDrag({ dragData, onDragStart, isDraggable = true }: DraggableItemProps) {
+interface TimelineDrag extends Pick<DraggableItemProps, 'dragData' | 'onDragStart' | 'isDraggable'> {
+  /** Without one, the browser draws what follows the pointer. */
+  hasGhost?: boolean;
+}
+
+export function useTimelineDrag({
+  dragData,
+  onDragStart,
+  isDraggable = true,
+  hasGhost = true,
+}: TimelineDrag) {
   const { dragSource } = useEditor().timeline;
   const [dragStart, setDragStart] = useState<Place | null>(null);
   const isDragging = dragStart !== null;
@@ -125,7 +135,7 @@ function useTimelineDrag({ dragData, onDragStart, isDraggable = true }: Draggabl
     draggable: isDraggable,
     onDragStart: (event: DragEvent) => {
       const { dataTransfer, clientX: x, clientY: y } = event;
-      dataTransfer.setDragImage(nothing, 0, 0);
+      if (hasGhost) dataTransfer.setDragImage(nothing, 0, 0);
       dragSource.begin({ dataTransfer, dragData });
       setDragStart({ x, y });
       onDragStart?.({ e: event });

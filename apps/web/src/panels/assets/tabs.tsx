@@ -2,6 +2,7 @@ import { Folder, Headphones, Settings, Type, Wand, WandSparkles } from 'lucide-r
 import type { ComponentType } from 'react';
 import type { AssetsPanelTab } from './assets-panel-store.ts';
 import { AutomationPanel } from './automation/automation-panel.tsx';
+import { EffectsPanel } from './effects/effects-panel.tsx';
 import { MediaView } from './media/media-view.tsx';
 import { SettingsView } from './settings/settings-view.tsx';
 import { SoundsView } from './sounds/sounds-view.tsx';
@@ -18,7 +19,7 @@ export const tabs: Readonly<Record<AssetsPanelTab, Tab>> = {
   media: { label: '미디어', icon: Folder, View: MediaView },
   sounds: { label: '사운드', icon: Headphones, View: SoundsView },
   text: { label: '텍스트', icon: Type, View: TextView },
-  effects: { label: '효과', icon: WandSparkles },
+  effects: { label: '효과', icon: WandSparkles, View: EffectsPanel },
   automation: { label: '자동화', icon: Wand, View: AutomationPanel },
   settings: { label: '설정', icon: Settings, View: SettingsView },
 };

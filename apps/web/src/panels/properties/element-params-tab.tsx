@@ -18,17 +18,20 @@ interface ElementParamsTabProps {
   sectionKey: string;
   title?: string;
   before?: ReactNode;
+  /** In the header. */
+  trailing?: ReactNode;
 }
 
 /** One section with the clip's own values. */
 export function ElementParamsTab(props: ElementParamsTabProps) {
-  const { element, trackId, paramKeys, sectionKey, title, before } = props;
+  const { element, trackId, paramKeys, sectionKey, title, before, trailing } = props;
   const reset = useReset(element);
   const params = listShownParams(element, paramKeys);
   return (
     <PropSection
       sectionKey={`${element.id}:${sectionKey}`}
       title={title}
+      trailing={trailing}
       onReset={title ? () => reset(params) : undefined}
     >
       {before}

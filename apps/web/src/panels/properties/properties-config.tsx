@@ -1,12 +1,19 @@
 import { Expand, Gauge, Music2, Palette, Type, WandSparkles } from 'lucide-react';
 import type { ComponentType } from 'react';
+import { isVisualElement } from '../../model/elements/kinds.ts';
 import { findMediaAsset } from '../../model/elements/queries.ts';
 import type { ElementType, TrackElement } from '../../model/elements/types.ts';
+import { CHROMA_PARAM_KEYS } from '../../model/params/visual-params.ts';
 import type { MediaAsset } from '../../model/project/types.ts';
 import { FmShapesIcon } from '../../ui/icons.tsx';
+import { ColorTab } from './color/color-tab.tsx';
+import { EffectsTab } from './effects/effects-tab.tsx';
+import { StandaloneEffectTab } from './effects/standalone-effect-tab.tsx';
 import { ElementParamsTab } from './element-params-tab.tsx';
+import { GraphicTab } from './graphic-tab.tsx';
 import { MasksTab } from './masks/masks-tab.tsx';
 import type { PropertiesTabId } from './properties-store.ts';
+import { SpeedTab } from './speed-tab.tsx';
 import { UniformScaleRow } from './uniform-scale-row.tsx';
 
 interface TabProps {
@@ -17,8 +24,7 @@ interface TabProps {
 interface TabKind {
   readonly label: string;
   readonly icon: ComponentType<{ className?: string }>;
-  /** A tab without content waits for the tool that it is to hold. */
-  readonly Content?: ComponentType<TabProps>;
+  readonly Content: ComponentType<TabProps>;
 }
 
 export interface PropertiesTab extends TabKind {
@@ -45,7 +51,6 @@ const TRANSFORM_KEYS = [
 ];
 const BLENDING_KEYS = ['opacity', 'blendMode'];
 const AUDIO_KEYS = ['volume', 'muted'];
-const CHROMA_KEYS = ['enabled', 'color', 'similarity', 'smoothness', 'spill'].map((key) => `chroma.${key}`);
 
 const TABS: Readonly<Record<PropertiesTabId, TabKind>> = {
   text: {
@@ -83,18 +88,31 @@ const TABS: Readonly<Record<PropertiesTabId, TabKind>> = {
       <ElementParamsTab {...props} paramKeys={AUDIO_KEYS} sectionKey="audio" title="오디오" />
     ),
   },
-  speed: { label: '속도', icon: Gauge },
-  effects: { label: '효과', icon: WandSparkles },
-  color: { label: '색보정', icon: Palette },
+  speed: { label: '속도', icon: Gauge, Content: SpeedTab },
+  effects: {
+    label: '효과',
+    icon: WandSparkles,
+    Content: ({ element, trackId }) =>
+      element.type === 'effect' ? (
+        <StandaloneEffectTab {...{ element, trackId }} />
+      ) : (
+        isVisualElement(element) && <EffectsTab {...{ element, trackId }} />
+      ),
+  },
+  color: { label: '색보정', icon: Palette, Content: ColorTab },
   chroma: {
     label: '크로마키',
     icon: WandSparkles,
     Content: (props) => (
-      <ElementParamsTab {...props} paramKeys={CHROMA_KEYS} sectionKey="chroma" title="크로마키" />
+      <ElementParamsTab {...props} paramKeys={CHROMA_PARAM_KEYS} sectionKey="chroma" title="크로마키" />
     ),
   },
   masks: { label: '마스크', icon: FmShapesIcon, Content: MasksTab },
-  graphic: { label: '도형', icon: FmShapesIcon },
+  graphic: {
+    label: '도형',
+    icon: FmShapesIcon,
+    Content: ({ element, trackId }) => element.type === 'graphic' && <GraphicTab {...{ element, trackId }} />,
+  },
 };
 
 /** In the order of the tab bar; a type opens on the first that is listed as its default. */

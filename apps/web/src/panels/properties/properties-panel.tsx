@@ -43,30 +43,23 @@ function ElementProperties({ element, trackId }: { element: TrackElement; trackI
   const setActiveTab = usePropertiesStore((state) => state.setActiveTab);
 
   const { tabs, defaultTab } = getPropertiesConfig({ element, mediaAssets });
-  const ready = tabs.filter(({ Content }) => Content);
-  const current =
-    ready.find(({ id }) => id === remembered) ?? ready.find(({ id }) => id === defaultTab) ?? ready[0];
+  const current = tabs.find(({ id }) => id === remembered) ?? tabs.find(({ id }) => id === defaultTab);
 
   return (
     <>
       <nav aria-label="속성 종류" className="scrollbar-hidden flex flex-col gap-1 overflow-y-auto p-1.5">
-        {tabs.map(({ id, label, icon, Content }) => (
+        {tabs.map(({ id, label, icon }) => (
           <RailTab
             key={id}
             {...{ label, icon }}
             isActive={id === current?.id}
-            isLater={!Content}
             onSelect={() => setActiveTab({ elementType: element.type, tabId: id })}
           />
         ))}
       </nav>
       <Separator orientation="vertical" />
       <ScrollArea className="min-w-0 flex-1 overflow-x-hidden">
-        {current?.Content ? (
-          <current.Content {...{ element, trackId }} />
-        ) : (
-          <p className="p-6 text-center text-muted-foreground text-sm">이 클립의 속성은 준비 중이에요.</p>
-        )}
+        {current && <current.Content {...{ element, trackId }} />}
       </ScrollArea>
     </>
   );

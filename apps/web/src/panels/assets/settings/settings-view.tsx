@@ -6,11 +6,12 @@ import { Section, SectionContent, SectionHeader, SectionTitle } from '../../../u
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../../ui/select.tsx';
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '../../../ui/tabs.tsx';
 import { PanelView } from '../panel-view.tsx';
+import { BackgroundContent } from './background/background-content.tsx';
 import { CanvasSizeRows, type SettingsProps } from './canvas-size-rows.tsx';
 
 const FPS_PRESETS = [24, 25, 30, 60, 120].map((fps) => ({ value: String(fps), label: `${fps} fps` }));
 
-/** Name, frame rate and size of the film. */
+/** Name, frame rate, size and background of the film. */
 export function SettingsView() {
   const { project } = useEditor();
   const active = useEditor((editor) => editor.project.getActiveOrNull());
@@ -26,9 +27,7 @@ export function SettingsView() {
         title={
           <TabsList>
             <TabsTrigger value="info">프로젝트 정보</TabsTrigger>
-            <TabsTrigger value="background" disabled title="배경 — 준비 중이에요">
-              배경
-            </TabsTrigger>
+            <TabsTrigger value="background">배경</TabsTrigger>
           </TabsList>
         }
       >
@@ -49,6 +48,9 @@ export function SettingsView() {
               <CanvasSizeRows {...{ settings, update }} />
             </SectionContent>
           </Section>
+        </TabsContent>
+        <TabsContent value="background">
+          <BackgroundContent background={settings.background} />
         </TabsContent>
       </PanelView>
     </Tabs>

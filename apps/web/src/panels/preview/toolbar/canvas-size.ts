@@ -1,3 +1,4 @@
+import { MAX_CANVAS_SIDE } from '../../../model/project/canvas-size.ts';
 import type { CanvasSize, MediaAsset } from '../../../model/project/types.ts';
 
 export const PREVIEW_CANVAS_PRESETS: readonly (CanvasSize & { readonly label: string })[] = [
@@ -7,7 +8,7 @@ export const PREVIEW_CANVAS_PRESETS: readonly (CanvasSize & { readonly label: st
   { label: '21:9', width: 2560, height: 1080 },
 ];
 
-export const CANVAS_SIDE = { min: 16, max: 8192 } as const;
+export const CANVAS_SIDE = { min: 16, max: MAX_CANVAS_SIDE } as const;
 
 export const formatCanvasSize = ({ width, height }: CanvasSize): string => `${width}×${height}`;
 

@@ -1,4 +1,4 @@
-import { RotateCcw } from 'lucide-react';
+import { type LucideIcon, RotateCcw } from 'lucide-react';
 import { type ReactNode, useId } from 'react';
 import { cn } from '../../../lib/cn.ts';
 import { Button } from '../../../ui/button.tsx';
@@ -34,10 +34,32 @@ export function PropRow({ label, children, trailing, className }: PropRowProps) 
   );
 }
 
+interface SectionButtonProps {
+  label: string;
+  title?: string;
+  icon: LucideIcon;
+  onClick: () => void;
+}
+
+/** A small button in a section's header. */
+export const SectionButton = ({ label, title = label, icon: Icon, onClick }: SectionButtonProps) => (
+  <Button
+    variant="ghost"
+    size="icon"
+    className="size-6 text-muted-foreground"
+    title={title}
+    aria-label={label}
+    onClick={onClick}
+  >
+    <Icon className="size-3.5" />
+  </Button>
+);
+
 interface PropSectionProps {
   /** The panel remembers by it whether the section is open. */
   sectionKey: string;
   title?: string;
+  defaultOpen?: boolean;
   onReset?: () => void;
   resetTitle?: string;
   trailing?: ReactNode;
@@ -57,23 +79,12 @@ export function PropSection(props: PropSectionProps) {
     );
   }
   return (
-    <Section collapsible sectionKey={sectionKey}>
+    <Section collapsible sectionKey={sectionKey} defaultOpen={props.defaultOpen}>
       <SectionHeader
         trailing={
           <>
             {trailing}
-            {onReset && (
-              <Button
-                variant="ghost"
-                size="icon"
-                className="size-6 text-muted-foreground"
-                title={resetTitle}
-                aria-label={resetTitle}
-                onClick={onReset}
-              >
-                <RotateCcw className="size-3.5" />
-              </Button>
-            )}
+            {onReset && <SectionButton label={resetTitle} icon={RotateCcw} onClick={onReset} />}
           </>
         }
       >

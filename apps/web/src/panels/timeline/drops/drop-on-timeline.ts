@@ -5,8 +5,7 @@ import { InsertElementCommand } from '../../../editor/commands/insert-element.ts
 import { AddTrackCommand } from '../../../editor/commands/tracks.ts';
 import type { EditorCore } from '../../../editor/core.ts';
 import { applyTemplatePreset, buildTemplateElement } from '../../../editor/text-templates.ts';
-import { isPresetEffectType } from '../../../model/effects/catalog-ids.ts';
-import { isTavoClipEffect } from '../../../model/effects/clip-effects.ts';
+import { needsClip } from '../../../model/effects/targets.ts';
 import {
   buildEffectElement,
   buildElementFromAsset,
@@ -16,7 +15,6 @@ import {
   toElementDurationTicks,
 } from '../../../model/elements/builders.ts';
 import type { ElementType, NewElement } from '../../../model/elements/types.ts';
-import { isMaskEffectType } from '../../../model/masks/catalog.ts';
 import { getDisplayTracks } from '../../../model/project/scene-tracks.ts';
 import { getTrackTypeForElementType } from '../../../model/project/tracks.ts';
 import { getTextTemplate } from '../../../model/text/templates.ts';
@@ -38,10 +36,6 @@ const findAsset = (editor: EditorCore, id: string) =>
 
 const findTemplate = (data: TimelineDragData) =>
   data.type === 'text' ? getTextTemplate({ id: data.templateId }) : undefined;
-
-/** Effects of these kinds change a clip and mean nothing without one. */
-const needsClip = (effectType: string): boolean =>
-  isPresetEffectType({ effectType }) || isTavoClipEffect({ effectType }) || isMaskEffectType({ effectType });
 
 const DROP_KINDS: { readonly [Type in TimelineDragData['type']]: DropKind<Payload<Type>> } = {
   media: {
@@ -73,7 +67,7 @@ const DROP_KINDS: { readonly [Type in TimelineDragData['type']]: DropKind<Payloa
   effect: {
     elementType: () => 'effect',
     build: ({ effectType }, startTime) =>
-      needsClip(effectType) ? null : buildEffectElement({ effectType, startTime }),
+      needsClip({ effectType }) ? null : buildEffectElement({ effectType, startTime }),
   },
   // It goes to a cut, not to a row.
   transition: { elementType: () => null, build: () => null },
