@@ -8,6 +8,9 @@ import { packageFiles } from './tools/package-files.ts';
 
 // Generous, since a busy machine is no fault; the kinds of tests run one after the other for the same reason.
 const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
+/** They drive the shell's own layer over Chromium, which only Linux uses. */
+const linuxOnly =
+  process.platform === 'linux' ? [] : ['desktop/src/runtime/chromium/**', 'tests/e2e/shell.test.ts'];
 const launchOptions = { executablePath: findChromium(), args: CHROMIUM_FLAGS };
 
 export default defineConfig({
@@ -21,7 +24,7 @@ export default defineConfig({
           name: 'node',
           sequence: { groupOrder: 0 },
           include: ['{apps,frontend,desktop,service}/**/*.test.{ts,tsx}'],
-          exclude: ['**/node_modules/**', '**/out/**', '**/*.browser.test.*'],
+          exclude: ['**/node_modules/**', '**/out/**', '**/*.browser.test.*', ...linuxOnly],
           environment: 'node',
         },
       },
@@ -72,6 +75,7 @@ export default defineConfig({
           name: 'e2e',
           sequence: { groupOrder: 2 },
           include: ['tests/e2e/**/*.test.ts'],
+          exclude: linuxOnly,
           globalSetup: 'tests/e2e/setup.ts',
         },
       },

@@ -1,7 +1,8 @@
 /** Settings of one run: read from the environment once, then fixed. */
 
+export const USUAL_PORT = 42117;
 /** Cookies and the pages' storage belong to the origin: another port signs the user out and hides their projects. */
-export const PORT = Number(process.env.TAVO_PORT) || 42117;
+export const PORT = Number(process.env.TAVO_PORT) || USUAL_PORT;
 export const LOCAL_HOST = `127.0.0.1:${PORT}`;
 export const LOCAL_ORIGIN = `http://${LOCAL_HOST}`;
 

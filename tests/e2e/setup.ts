@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { chromium } from 'playwright';
 import type { TestProject } from 'vitest/node';
-import { CHROMIUM_FLAGS, findChromium } from '../../tools/chromium.mjs';
+import { CHROMIUM_FLAGS, findChromium, findProgram } from '../../tools/chromium.mjs';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -36,6 +36,8 @@ export default async function setup(project: TestProject) {
       TAVO_SERVER: '',
       TAVO_USER_DATA: data,
       TAVO_SIGNUP_CODE: SIGNUP_CODE,
+      TAVO_BLENDER_EXE: findProgram('blender'),
+      TAVO_3D_HOME: data,
       DISPLAY: '',
       WAYLAND_DISPLAY: '',
     },

@@ -66,11 +66,10 @@ test('signing in through the browser, and still signed in after the next start',
   const first = start();
   const window = await pageAt('/studio/');
   const authFlow = join(userData, 'auth-flow.json');
-  expect(
-    await window.evaluate(
-      `fetch('/desktop/auth/start?mode=signup', { method: 'POST' }).then((r) => r.json())`,
-    ),
-  ).toEqual({ ok: true });
+  await window
+    .getByRole('button', { name: /브라우저에서/ })
+    .first()
+    .click();
   await expect.poll(() => desktop.opened()).toHaveLength(1);
   expect(existsSync(authFlow)).toBe(true);
 

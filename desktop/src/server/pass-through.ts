@@ -1,7 +1,7 @@
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
 import { pipeline } from 'node:stream';
-import { LOCAL_HOST, LOCAL_ORIGIN, SERVER_ORIGIN } from '../settings.ts';
+import { LOCAL_HOST, LOCAL_ORIGIN, PORT, SERVER_ORIGIN, USUAL_PORT } from '../settings.ts';
 import { offlineHtml } from './offline-page.ts';
 import { json } from './reply.ts';
 
@@ -21,6 +21,9 @@ const NOT_FORWARDED = new Set([
   'transfer-encoding',
   'upgrade',
 ]);
+
+/** Pages know the local origin by its port. On another one they know it by this, the one header that they can read. */
+const OWN_MARK = PORT === USUAL_PORT ? [] : ['Server-Timing', 'tavo-desktop'];
 
 const service = new URL(SERVER_ORIGIN);
 const client = service.protocol === 'https:' ? https : http;
@@ -47,7 +50,7 @@ export function proxyTo(req: IncomingMessage, res: ServerResponse, path: string,
   forward.on('timeout', () => forward.destroy(Object.assign(new Error('timeout'), { code: 'ETIMEDOUT' })));
   forward.on('response', (answer) => {
     try {
-      res.writeHead(answer.statusCode ?? 502, answer.rawHeaders);
+      res.writeHead(answer.statusCode ?? 502, [...answer.rawHeaders, ...(wantsHtml(req) ? OWN_MARK : [])]);
     } catch {
       res.destroy(); // Node reads some heads that it refuses to write: they may not end the application
       return;
