@@ -8,8 +8,10 @@ export interface Picture<Source = PictureSource> {
   readonly height: number;
   /** Tells apart the pictures of one canvas that is drawn on again and again. */
   readonly contentKey?: string;
-  /** The size of what this is a smaller copy of. */
+  /** The size of what this is a smaller or larger copy of. */
   readonly original?: Size;
+  /** An SVG, which can be drawn anew at any size. */
+  readonly vector?: HTMLImageElement;
 }
 
 /** After its stages, a picture may be plain bytes. */

@@ -47,3 +47,10 @@ export function getDrawnSize(
     height: Math.abs(source.height * fit * scaleY * scale.y),
   };
 }
+
+/** The scale at which a picture has a pixel for each one shown, in a few steps: a zoom must not make it anew at each frame. */
+export function getSizeStep(size: CanvasSize, shown: CanvasSize): number {
+  return (
+    Math.SQRT2 ** Math.ceil(2 * Math.log2(Math.max(shown.width / size.width, shown.height / size.height)))
+  );
+}

@@ -41,12 +41,24 @@ export class PictureCache {
   }
 }
 
+/** An image element doesn't tell what it holds. */
+async function isVector(url: string): Promise<boolean> {
+  const { headers, body } = await fetch(url);
+  await body?.cancel();
+  return headers.get('Content-Type')?.startsWith('image/svg') ?? false;
+}
+
 export async function loadImageElement(url: string): Promise<Picture & { source: HTMLImageElement }> {
   const source = new Image();
   source.src = url;
   // Decoded here, off the page's thread, not when it is first drawn.
-  await source.decode();
-  return { source, width: source.naturalWidth, height: source.naturalHeight };
+  const [isSvg] = await Promise.all([isVector(url), source.decode()]);
+  return {
+    source,
+    width: source.naturalWidth,
+    height: source.naturalHeight,
+    vector: isSvg ? source : undefined,
+  };
 }
 
 async function loadPicture(url: string, maxSourceSize?: number): Promise<Picture> {
@@ -60,7 +72,13 @@ async function loadPicture(url: string, maxSourceSize?: number): Promise<Picture
   const context = canvas.getContext('2d');
   if (!context) return image;
   context.drawImage(source, 0, 0, canvas.width, canvas.height);
-  return { source: canvas, width: canvas.width, height: canvas.height, original: { width, height } };
+  return {
+    ...image,
+    source: canvas,
+    width: canvas.width,
+    height: canvas.height,
+    original: { width, height },
+  };
 }
 
 const images = new PictureCache();

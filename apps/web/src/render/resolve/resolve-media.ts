@@ -1,4 +1,5 @@
 /** Films, images and stickers: clips whose picture must be decoded or loaded first. */
+
 import { buildGaussianBlurPasses, intensityToSigma } from '../../model/effects/blur.ts';
 import { getSourceTimeAtClipTime } from '../../model/elements/retime.ts';
 import { mediaTimeToSeconds, roundMediaTime } from '../../model/time/media-time.ts';
@@ -13,6 +14,7 @@ import { loadImageSource } from './image-source.ts';
 import { getNodeTime, prepareNode, type ResolveContext, resolveVisualState } from './resolve-visual.ts';
 import { loadStickerSource } from './sticker-source.ts';
 import { drawTransitionDip } from './transition-dip.ts';
+import { drawSharp } from './vector-picture.ts';
 
 type Film = SourceParams & Pick<VideoParams, 'mediaId' | 'file' | 'firstTimestamp' | 'instanceId'>;
 
@@ -57,11 +59,12 @@ async function resolveClipPicture(
   const { pictureStages: stages, animations } = params;
   const size = getCroppedSize(whole.original ?? whole, stages.crop);
   const state = resolveVisualState(params, size, localTime, context);
+  const shown = getDrawnSize(size, state.transform, context);
   const picture = await runPictureStages({
-    picture: whole,
+    picture: drawSharp(whole, { size, shown }),
     stages,
     moment: { localTime, animations },
-    shownSize: context.isDraft ? getDrawnSize(size, state.transform, context) : undefined,
+    shownSize: context.isDraft ? shown : undefined,
   });
   return { ...state, picture: drawTransitionDip(picture, state.transitionDip) };
 }
@@ -102,8 +105,10 @@ export async function resolveSticker(
   }
   const loaded = await loadStickerSource(params);
   const { intrinsicWidth: width = loaded.width, intrinsicHeight: height = loaded.height } = params;
-  const picture = { ...loaded, width, height };
-  return { ...resolveVisualState(params, picture, localTime, context), picture };
+  const size = { width, height };
+  const state = resolveVisualState(params, size, localTime, context);
+  const shown = getDrawnSize(size, state.transform, context);
+  return { ...state, picture: drawSharp({ ...loaded, original: size }, { size, shown }) };
 }
 
 export async function resolveBlurBackground(

@@ -2,6 +2,7 @@ import type { Size } from '../../core/index.ts';
 import type { ImageElement, VideoElement } from '../../model/elements/types.ts';
 import { isSameSize } from '../../model/project/canvas-size.ts';
 import type { ClipPicture } from '../picture.ts';
+import { getSizeStep } from '../render-size.ts';
 import { type Crop, getCropBox, getCroppedSize, readCropFromParams } from './crop.ts';
 import { isKept, keepResult } from './kept-results.ts';
 import { runSteps } from './run-steps.ts';
@@ -31,7 +32,7 @@ async function listSteps({ active }: PictureStages, moment: PictureMoment): Prom
 /** No more pixels than are shown. A still picture has a few sizes only, or it would be made anew all through a zoom. */
 function reduce({ width, height }: Size, shown: Size, isStill: boolean): Size {
   const needed = Math.max(shown.width / width, shown.height / height);
-  const scale = Math.min(1, isStill ? Math.SQRT2 ** Math.ceil(2 * Math.log2(needed)) : needed);
+  const scale = Math.min(1, isStill ? getSizeStep({ width, height }, shown) : needed);
   return { width: Math.max(1, Math.round(width * scale)), height: Math.max(1, Math.round(height * scale)) };
 }
 
