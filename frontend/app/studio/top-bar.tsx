@@ -1,25 +1,11 @@
 import { useState } from 'react';
 import { Link, useLocation } from 'wouter';
-import { messageOf, ServiceError, studioApi, type User } from '../../lib/api/index.ts';
+import { signOut } from '../../lib/account/sign-out.ts';
+import type { User } from '../../lib/api/index.ts';
 import { STUDIO_TOOLS } from '../../lib/host/tools.ts';
-import { sayDialog } from '../../lib/ui/dialogs.ts';
 import { mayLeaveTool } from '../../lib/ui/leaving.ts';
 import { useCredits } from './credits.ts';
 import { ProfilePanel } from './profile-panel.tsx';
-
-/** Signed out is what the service says, not what we hope: only then does the host forget the user. */
-async function signOut(onSignedOut: () => void): Promise<void> {
-  if (!(await mayLeaveTool())) return;
-  try {
-    await studioApi.logout();
-  } catch (error) {
-    if (!(error instanceof ServiceError) || (error.status !== 401 && error.status !== 403)) {
-      await sayDialog(`로그아웃하지 못했어요 — ${messageOf(error, '알 수 없는 오류')}`);
-      return;
-    }
-  }
-  onSignedOut();
-}
 
 export function TopBar({ user, setUser }: { user: User; setUser: (user: User | undefined) => void }) {
   const [path] = useLocation();
@@ -89,7 +75,11 @@ export function TopBar({ user, setUser }: { user: User; setUser: (user: User | u
             관리자
           </a>
         )}
-        <button className="btn px-2" type="button" onClick={() => void signOut(() => setUser(undefined))}>
+        <button
+          className="btn px-2"
+          type="button"
+          onClick={async () => (await mayLeaveTool()) && signOut(() => setUser(undefined))}
+        >
           로그아웃
         </button>
       </div>

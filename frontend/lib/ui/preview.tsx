@@ -4,12 +4,13 @@ interface MediaPreviewProps {
   url: string;
   alt?: string;
   className?: string;
+  muted?: boolean;
   /** With "metadata", a sound shows its length before it is played. */
   preload?: 'metadata';
 }
 
 /** A picture or a player, which loads as little as it can until it is seen or played. */
-export function MediaPreview({ kind, url, alt = '', className, preload }: MediaPreviewProps) {
+export function MediaPreview({ kind, url, alt = '', className, muted, preload }: MediaPreviewProps) {
   if (kind === 'image')
     return (
       <img className={className} src={url} alt={alt} loading="lazy" decoding="async" draggable={false} />
@@ -21,6 +22,7 @@ export function MediaPreview({ kind, url, alt = '', className, preload }: MediaP
       className={className}
       src={url}
       controls
+      muted={muted}
       preload={preload ?? (kind === 'video' ? 'metadata' : 'none')}
     />
   );

@@ -1,0 +1,164 @@
+import { create } from 'zustand';
+import {
+  type Contact,
+  messageOf,
+  type Notice,
+  type Room,
+  type RoomMessage,
+  studioApi,
+  type User,
+} from '../../lib/api/index.ts';
+import { askDialog, confirmDialog, sayDialog } from '../../lib/ui/dialogs.ts';
+import { nameOf } from './rules.ts';
+
+interface MailState {
+  /** Absent until they are loaded, like the contacts and the open room's messages. */
+  readonly rooms?: readonly Room[];
+  readonly contacts?: readonly Contact[];
+  readonly messages?: readonly RoomMessage[];
+  readonly notices: readonly Notice[];
+  readonly roomId?: number;
+  readonly input: string;
+  /** The pane of a new chat is open; the room stays open behind it. */
+  readonly starting: boolean;
+  /** Adding a contact, making a room and sending never overlap. */
+  readonly busy: boolean;
+}
+
+export const useMail = create<MailState>(() => ({ notices: [], input: '', starting: false, busy: false }));
+const { getState: state, setState: change } = useMail;
+
+/** Runs now and again and again; gives what stops it. Failures wait for the next time. */
+function every(milliseconds: number, load: () => Promise<unknown>): () => void {
+  const tick = () => void load().catch(() => {});
+  const timer = setInterval(tick, milliseconds);
+  tick();
+  return () => clearInterval(timer);
+}
+
+/** Loads a list. An answer changes nothing when a later one is in already, or when it says what is known. */
+function loader<Key extends 'rooms' | 'notices'>(key: Key, load: () => Promise<MailState[Key]>) {
+  let asked = 0;
+  let answered = 0;
+  return async () => {
+    const mine = ++asked;
+    const list = await load().catch(() => undefined);
+    if (!list || mine < answered) return;
+    answered = mine;
+    if (JSON.stringify(list) !== JSON.stringify(state()[key])) change({ [key]: list });
+  };
+}
+
+const loadRooms = loader('rooms', () => studioApi.listRooms());
+const loadNotices = loader('notices', () => studioApi.getActiveNotices());
+
+export function followLists(): () => void {
+  const [stopRooms, stopNotices] = [every(8000, loadRooms), every(60_000, loadNotices)];
+  return () => {
+    stopRooms();
+    stopNotices();
+  };
+}
+
+function changeRoom(roomId: number, changes: Partial<Room>): void {
+  change({ rooms: state().rooms?.map((room) => (room.room_id === roomId ? { ...room, ...changes } : room)) });
+}
+
+/** Both a send and a poll may bring a message; it is shown once. */
+function joined(first: readonly RoomMessage[], then: readonly RoomMessage[]): RoomMessage[] {
+  const known = new Set(first.map(({ msg_id }) => msg_id));
+  return [...first, ...then.filter(({ msg_id }) => !known.has(msg_id))];
+}
+
+/** Polls the room until what it gives is called; answers that come after that are dropped. */
+export function followRoom(roomId: number): () => void {
+  let cursor = 0;
+  let left = false;
+  const stop = every(3000, async () => {
+    const fetched = await studioApi.listRoomMessages(roomId, cursor);
+    if (left || state().roomId !== roomId) return;
+    const { messages } = state();
+    const last = fetched.at(-1)?.msg_id ?? 0;
+    if (last <= cursor) return messages || change({ messages: [] });
+    // What was sent before the room's past had arrived belongs after it.
+    change({ messages: cursor === 0 ? joined(fetched, messages ?? []) : joined(messages ?? [], fetched) });
+    cursor = last;
+    changeRoom(roomId, { unread: 0 });
+    return studioApi.markRoomRead(roomId, cursor);
+  });
+  return () => {
+    left = true;
+    stop();
+  };
+}
+
+export function openRoom(roomId: number | undefined): void {
+  change(roomId === state().roomId ? { starting: false } : { starting: false, roomId, messages: undefined });
+}
+
+export const setInput = (input: string) => change({ input });
+
+async function attempt(failure: string, work: () => Promise<unknown>): Promise<void> {
+  await work().catch((error) => sayDialog(`${failure}: ${messageOf(error, '알 수 없는 오류')}`));
+}
+
+async function whileBusy(failure: string, work: () => Promise<unknown>): Promise<void> {
+  if (state().busy) return;
+  change({ busy: true });
+  await attempt(failure, () => work().finally(() => change({ busy: false })));
+}
+
+export async function send(me: User): Promise<void> {
+  const { roomId, input: typed } = state();
+  const body = typed.trim();
+  if (!body || roomId === undefined) return;
+  await whileBusy('전송 실패', async () => {
+    const sent = { ...(await studioApi.sendRoomMessage(roomId, body)), sender_nickname: nameOf(me) };
+    const now = state();
+    if (now.input.startsWith(typed)) setInput(now.input.slice(typed.length));
+    if (now.roomId === roomId) change({ messages: joined(now.messages ?? [], [sent]) });
+    changeRoom(roomId, { last_body: body, last_at: sent.created_at });
+  });
+}
+
+export async function startNewChat(): Promise<void> {
+  change({ starting: true });
+  if (!state().contacts)
+    await attempt('상대 목록을 못 읽었어요', async () =>
+      change({ contacts: await studioApi.listContacts() }),
+    );
+}
+
+export const cancelNewChat = () => change({ starting: false });
+
+export const addContact = (userId: string, onAdded: (contact: Contact) => void) =>
+  whileBusy('추가 실패', async () => {
+    const contact = await studioApi.addContact(userId);
+    const { contacts = [] } = state();
+    if (!contacts.some(({ user_id }) => user_id === contact.user_id))
+      change({ contacts: [...contacts, contact] });
+    onAdded(contact);
+  });
+
+export async function createRoom(userIds: string[]): Promise<void> {
+  const name = userIds.length > 1 ? await askDialog('단톡방 이름 (비우면 멤버 이름으로 표시)') : '';
+  await whileBusy('방을 못 만들었어요', async () => {
+    const { room_id } = await studioApi.createRoom(userIds, name?.trim() ?? '');
+    await loadRooms();
+    openRoom(room_id);
+  });
+}
+
+export async function leaveRoom(roomId: number): Promise<void> {
+  if (!(await confirmDialog('이 방에서 나갈까요? 대화 내용은 다시 볼 수 없어요.'))) return;
+  await attempt('나가지 못했어요', async () => {
+    await studioApi.leaveRoom(roomId);
+    if (state().roomId === roomId) openRoom(undefined);
+    await loadRooms();
+  });
+}
+
+export async function postNotice(): Promise<void> {
+  const text = (await askDialog('공지 내용 (24시간 노출)'))?.trim();
+  if (text) await attempt('공지 등록 실패', () => studioApi.postNotice(text).then(loadNotices));
+}
