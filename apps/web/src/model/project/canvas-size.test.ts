@@ -22,9 +22,10 @@ test('ratios and typed pixels', () => {
     '1:1',
     '683:384',
   ]);
-  expect(['720.6', '1e3', '0', '-100', 'abc', ' '].map(parsePixels)).toEqual([
+  expect(['720.6', '1e3', '0', '-100', 'abc', ' ', '8193'].map(parsePixels)).toEqual([
     721,
     1000,
+    null,
     null,
     null,
     null,

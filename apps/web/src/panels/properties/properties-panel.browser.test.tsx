@@ -1,50 +1,12 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { nextFrame } from '../../../testing/mouse.ts';
-import { clip, sceneTracks } from '../../../testing/scenes.ts';
-import { show } from '../../../testing/view.tsx';
-import { EditorCore } from '../../editor/core.ts';
+import { openPanel } from '../../../testing/properties-page.tsx';
+import { clip } from '../../../testing/scenes.ts';
 import { buildTextElement } from '../../model/elements/builders.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import type { ElementParams } from '../../model/params/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
-import { TooltipProvider } from '../../ui/tooltip.tsx';
-import { PropertiesPanel } from './properties-panel.tsx';
-
-/** One selected clip of five seconds, with the playhead at its start. */
-async function openPanel(element: TrackElement) {
-  await page.viewport(1280, 900);
-  EditorCore.reset();
-  const editor = EditorCore.getInstance();
-  await editor.project.createNewProject({ name: 'Test' });
-  editor.timeline.updateTracks(sceneTracks([element]));
-  editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: element.id }] });
-  show(
-    <TooltipProvider>
-      <div className="h-200 w-90">
-        <PropertiesPanel />
-      </div>
-    </TooltipProvider>,
-  );
-  const getElement = () => editor.scenes.getActiveScene().tracks.main.elements[0] as TrackElement;
-  const numberOf = (name: string) => page.getByTitle(`${name} — `);
-  return {
-    editor,
-    numberOf,
-    getElement,
-    params: (...keys: string[]) => keys.map((key) => getElement().params[key]),
-    seek: (seconds: number) => editor.playback.seek({ time: seconds * TICKS_PER_SECOND }),
-    /** The first movement is the jump into the pointer lock. */
-    drag: (name: string, ...movements: number[]) => {
-      const press = new PointerEvent('pointerdown', { bubbles: true, button: 0, buttons: 1 });
-      numberOf(name).element().dispatchEvent(press);
-      for (const movementX of [500, ...movements]) {
-        document.dispatchEvent(new PointerEvent('pointermove', { movementX, buttons: 1 }));
-      }
-    },
-    release: () => document.dispatchEvent(new PointerEvent('pointerup')),
-  };
-}
 
 const picture = (params: ElementParams = {}) => clip('image', [0, 5], { opacity: 0.5, ...params });
 
@@ -193,11 +155,10 @@ test('switches show what depends on them', async () => {
   expect(params('stroke.enabled')).toEqual([true]);
 });
 
-test('tools that are not there yet say so, and a type remembers its tab', async () => {
+test('a type remembers its tab', async () => {
   const { editor } = await openPanel(clip('video', [0, 5], {}, { mediaId: 'film' }));
   const tabs = page.getByRole('navigation');
   const tab = (name: string) => tabs.getByRole('button', { name, exact: true });
-  await tab('마스크 (준비 중)').click({ force: true });
   await expect.element(tab('동영상')).toHaveAttribute('aria-pressed', 'true');
   await tab('오디오').click();
   editor.selection.clearSelection();

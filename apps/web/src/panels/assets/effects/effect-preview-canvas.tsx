@@ -13,5 +13,5 @@ export function EffectPreviewCanvas({ effectType, params, uniformDimensions }: E
     callback();
     return effectPreviewService.onPreviewImageReady({ callback });
   }, [effectType, params, uniformDimensions]);
-  return <canvas ref={canvas} className="block size-full" />;
+  return <canvas ref={canvas} className="block size-full rounded-md border" />;
 }

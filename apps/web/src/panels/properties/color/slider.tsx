@@ -46,7 +46,7 @@ export function CorvelaSlider(props: CorvelaSliderProps) {
   }, onCommit);
 
   return (
-    <PropRow label={label} className="grid-cols-[minmax(4rem,30%)_minmax(0,1fr)_0] gap-x-1">
+    <PropRow label={label} className="grid-cols-[minmax(4rem,30%)_minmax(0,1fr)] *:last:hidden">
       <div
         role="slider"
         tabIndex={-1} // the value box takes the keyboard
