@@ -85,8 +85,8 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
           isPlain={isPlain}
         />
       ))}
-      {track.type === 'video' && (
-        <TrackMarks track={track} clips={whole.filter((element) => !isDragged(element))} isPlain={isPlain} />
+      {track.type === 'video' && !isPlain && (
+        <TrackMarks track={track} clips={whole.filter((element) => !isDragged(element))} />
       )}
     </div>
   );

@@ -22,10 +22,14 @@ export function TextView() {
     });
   };
   return (
-    <PanelView title="텍스트" contentClassName="grid grid-cols-[repeat(auto-fill,minmax(6.5rem,1fr))] gap-3">
+    <PanelView title="텍스트" contentClassName="grid grid-cols-3 gap-2">
       <DraggableItem
         name={content}
-        preview={<span className="flex size-full items-center justify-center p-2 text-sm">{content}</span>}
+        preview={
+          <span className="flex size-full items-center justify-center break-keep p-1 text-center text-xs">
+            {content}
+          </span>
+        }
         dragData={DRAG_DATA}
         aspectRatio={1}
         shouldShowLabel={false}

@@ -10,12 +10,10 @@ interface TrackMarksProps {
   track: TimelineTrack;
   /** Those that are drawn in full, and in their own place: only they get marks. */
   clips: readonly TrackElement[];
-  /** Without the markers, which nobody sees until the pointer rests on one. */
-  isPlain: boolean;
 }
 
 /** The markers of a row's cuts and edges, and the badges of its transitions and fades. */
-export function TrackMarks({ track, clips, isPlain }: TrackMarksProps) {
+export function TrackMarks({ track, clips }: TrackMarksProps) {
   const selected = useTimelineStore((state) => state.selectedEditPoint);
   const shown = new Set(clips.map(({ id }) => id));
   return listEditPoints(track).map((point) => {
@@ -25,7 +23,7 @@ export function TrackMarks({ track, clips, isPlain }: TrackMarksProps) {
     if (!isShown && !isSelected) return null;
     return (
       <Fragment key={`${point.kind} ${point.elementId}`}>
-        {(isSelected || !isPlain) && <EditMarker point={point} isSelected={isSelected} />}
+        <EditMarker point={point} isSelected={isSelected} />
         {point.length !== null && <LengthBadge point={point} />}
       </Fragment>
     );
