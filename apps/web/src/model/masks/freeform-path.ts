@@ -74,7 +74,7 @@ export function recenterFreeformPath(path: PathFrame & { points: Points }) {
 /** From an anchor over its control point and that of the next anchor to that anchor. */
 type Curve = readonly [Point, Point, Point, Point];
 
-export function getFreeformSegmentCount({ points, closed }: Pick<PlacedPath, 'points' | 'closed'>): number {
+function getFreeformSegmentCount({ points, closed }: Pick<PlacedPath, 'points' | 'closed'>): number {
   if (points.length < 2) return 0;
   return closed ? points.length : points.length - 1;
 }

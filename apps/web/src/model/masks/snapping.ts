@@ -4,7 +4,7 @@ import { getMaskOffset, setMaskLocalCenter } from './place.ts';
 import type { MaskBounds, MaskParams, MaskSnap, Size, SnappedMask } from './types.ts';
 
 /** Lines that count from the middle of the box, as lines that count from the middle of the canvas. */
-export function toGlobalMaskSnapLines(input: {
+function toGlobalMaskSnapLines(input: {
   lines: readonly SnapLine[];
   bounds: MaskBounds;
   canvasSize: Size;

@@ -148,7 +148,7 @@ export interface MaskView<Params = MaskParams> {
   readonly displayScale: number;
 }
 
-export interface MaskControls {
+interface MaskControls {
   readonly handles: readonly MaskHandle[];
   readonly overlays: readonly MaskOverlay[];
 }
@@ -179,7 +179,7 @@ export interface SnappedMask<Params = MaskParams> {
   readonly activeLines: readonly SnapLine[];
 }
 
-export interface MaskInteraction<Params = MaskParams> {
+interface MaskInteraction<Params = MaskParams> {
   getInteraction(view: MaskView<Params>): MaskControls;
   snap(input: MaskSnap<Params>): SnappedMask<Params>;
 }

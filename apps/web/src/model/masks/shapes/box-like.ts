@@ -27,7 +27,7 @@ import type {
   SnappedMask,
 } from '../types.ts';
 
-export type BoxMaskParams = MaskParams & {
+type BoxMaskParams = MaskParams & {
   readonly width: number;
   readonly height: number;
   readonly scale: number;
@@ -115,7 +115,7 @@ function snapBoxMaskInteraction(input: MaskSnap<BoxMaskParams>): SnappedMask<Box
 }
 
 /** The upright shape as an SVG path. `at` gives a point of its box: (-1, -1) is the top left corner, (0, 0) the middle. */
-export type Trace = (at: (x: number, y: number) => Point) => string;
+type Trace = (at: (x: number, y: number) => Point) => string;
 
 export const BOX_CORNERS = [
   [-1, -1],

@@ -30,7 +30,7 @@ export function PreviewInteractionOverlay() {
       <div
         role="application"
         aria-label="Preview canvas"
-        className="absolute inset-0 touch-none"
+        className="absolute inset-0 touch-none select-none"
         style={{ cursor: viewport.isPanning ? 'grabbing' : viewport.canPan ? 'default' : undefined }}
         onPointerDown={(event) => {
           if (!viewport.handlePanPointerDown(event)) interaction.onPointerDown(event);

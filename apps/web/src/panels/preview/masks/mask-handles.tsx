@@ -101,7 +101,8 @@ export function MaskHandles({ onSnapLinesChange }: Pick<PreviewInputs, 'onSnapLi
     <div
       aria-hidden="true"
       data-mask-handles
-      className="pointer-events-none absolute inset-0 overflow-hidden"
+      // Else a press with Shift selects text up to the field that was typed in last, and gives it the keys again.
+      className="pointer-events-none absolute inset-0 select-none overflow-hidden"
     >
       {findOpenPath(target) && (
         <div

@@ -167,6 +167,16 @@ test('typed numbers are held to their range; a text stays as it is typed', async
   expect(countSteps()).toBe(3);
 });
 
+test('a drag with Shift does not give the keys back to the field that was typed in last', async () => {
+  const { at } = await open({ type: 'star' });
+  await type('회전', '10');
+  await mouse.hold('Shift');
+  await mouse.drag(at(0, 0), { x: 20 });
+  await mouse.release();
+  await mouse.hold(null);
+  expect(document.activeElement).toBe(document.body);
+});
+
 test('the pen draws a path, closes it, and adds, selects and moves points', async () => {
   const { editor, values, path, at, countSteps } = await open({ type: 'freeform' });
   const selected = () => editor.selection.getSelectedMaskPointSelection()?.pointIds ?? [];

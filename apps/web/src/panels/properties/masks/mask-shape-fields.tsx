@@ -100,7 +100,7 @@ export function MaskShapeFields({
         </SectionField>
       ))}
       <SectionField label="테두리">
-        <div className="grid grid-cols-[minmax(3.5rem,1fr)_minmax(0,2fr)] items-center gap-2">
+        <div className="flex flex-wrap items-center gap-2 *:flex-1 *:basis-24">
           {field('strokeWidth', 'W')}
           {field('strokeColor')}
         </div>
