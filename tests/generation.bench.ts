@@ -1,29 +1,13 @@
-import { execFileSync } from 'node:child_process';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright';
-import { onTestFinished, test } from 'vitest';
-import { median, printFigure } from '../apps/web/testing/bench.ts';
+import type { Page } from 'playwright';
+import { test } from 'vitest';
+import { printFigure } from '../apps/web/testing/bench.ts';
 import { type ChatMessage, formatTurn } from '../frontend/lib/chat/transcript.ts';
 import { Database } from '../service/src/store/database.ts';
-import { school } from '../service/testing/service.ts';
-import { CHROMIUM_FLAGS, findChromium } from '../tools/chromium.mjs';
+import { builtSchool, medianOf, pageOf, scriptPerKey, timeOf } from './studio-bench.ts';
 
-const PORT = Number(process.env.TAVO_TEST_PORT) || 43117;
 const ANSWER =
   '## 광합성\n식물은 **빛**으로 양분을 만들어요.\n- 물\n- 이산화탄소\n\n| 재료 | 어디서 |\n|---|---|\n| 물 | 뿌리 |';
-
-async function medianOf(times: number, measure: () => Promise<number>): Promise<number> {
-  const figures: number[] = [];
-  while (figures.length < times) figures.push(await measure());
-  return median(figures);
-}
-
-const timeOf = (times: number, work: () => Promise<unknown>) =>
-  medianOf(times, async () => {
-    const start = performance.now();
-    await work();
-    return performance.now() - start;
-  });
 
 /** From the press on a tool's button until its frame holds that element, by the page's own clock. */
 const openTool = (page: Page, tool: string, sight: string) =>
@@ -65,15 +49,7 @@ function fillLibrary(dataFolder: string): void {
 }
 
 test('generating, and the library', async () => {
-  execFileSync(process.execPath, ['tools/build.mjs', 'frontend'], {
-    env: { ...process.env, NODE_ENV: 'production' },
-  });
-  const origin = `http://127.0.0.1:${PORT}`;
-  const { boss, dataFolder } = await school({
-    port: PORT,
-    publicOrigin: origin,
-    pagesFolder: 'frontend/out',
-  });
+  const { boss, dataFolder, origin } = await builtSchool();
   const generate = (model: string, params: object) => () =>
     boss.generate(model, { prompt: '고양이 한 마리', ...params });
   printFigure('A sample picture', await timeOf(5, generate('sample-image', {})), 300);
@@ -81,12 +57,7 @@ test('generating, and the library', async () => {
   fillLibrary(dataFolder);
   printFigure('The service lists a page of 10,000 items', await timeOf(21, () => boss.items('limit=24')), 20);
 
-  const browser = await chromium.launch({ executablePath: findChromium(), args: CHROMIUM_FLAGS });
-  onTestFinished(() => browser.close());
-  const page = await browser.newPage({
-    viewport: { width: 1440, height: 900 },
-    extraHTTPHeaders: { cookie: boss.cookie },
-  });
+  const page = await pageOf(boss);
   await page.goto(`${origin}/studio/audio`);
   await page.frameLocator('iframe').getByRole('textbox').waitFor();
   for (const [name, tool, sight] of [
@@ -103,14 +74,6 @@ test('generating, and the library', async () => {
 
   await page.goto(`${origin}/studio/text?rsid=s_chat`);
   await page.frameLocator('iframe').getByRole('table').nth(199).waitFor();
-  const protocol = await page.context().newCDPSession(page);
-  await protocol.send('Performance.enable');
-  const scriptTime = async () =>
-    1000 *
-    ((await protocol.send('Performance.getMetrics')).metrics.find(({ name }) => name === 'ScriptDuration')
-      ?.value ?? Number.NaN);
   await page.frameLocator('iframe').getByRole('textbox').click();
-  const before = await scriptTime();
-  await page.keyboard.type('a'.repeat(50));
-  printFigure('Script for a key in a chat of 200 answers', ((await scriptTime()) - before) / 50, 8);
+  printFigure('Script for a key in a chat of 200 answers', await scriptPerKey(page), 8);
 });

@@ -23,3 +23,6 @@ export function serve(answers: Answers): { readonly asked: [string, unknown][] }
   });
   return { asked };
 }
+
+/** An answer that comes when the test gives it. */
+export const later = () => Promise.withResolvers<unknown>();

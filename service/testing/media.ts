@@ -2,7 +2,12 @@ import { execFileSync } from 'node:child_process';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import sharp from 'sharp';
+import { test } from 'vitest';
+import { isInstalled } from '../src/base/programs.ts';
 import { scratchFolder } from './service.ts';
+
+/** Set-up installs them only where it can. */
+export const withPrograms = test.runIf((['ffmpeg', 'qpdf', 'pdftoppm'] as const).every(isInstalled));
 
 export const picture = (width: number, height: number, background = '#f00') =>
   sharp({ create: { width, height, channels: 4, background } });

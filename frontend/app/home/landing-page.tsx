@@ -33,7 +33,7 @@ function Section({
   return (
     <section id={id} className="mx-auto flex max-w-5xl scroll-mt-16 flex-col items-center px-5 py-16">
       <h2 className="text-3xl font-bold">{title}</h2>
-      <p className="mt-3 mb-10 max-w-xl text-center text-balance text-soft">{line}</p>
+      <p className="mt-3 mb-10 text-center text-balance text-soft">{line}</p>
       {children}
     </section>
   );

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
-import { film, formOf, madeBy, pdf, picture, probe } from '../../testing/media.ts';
+import { film, formOf, madeBy, pdf, picture, probe, withPrograms } from '../../testing/media.ts';
 import { school, scratchFolder, type Visitor } from '../../testing/service.ts';
 
 afterEach(() => vi.unstubAllEnvs());
@@ -39,7 +39,7 @@ test('transparency turns white only in JPG, and a photo stays upright', async ()
   expect(await boss.status(`GET ${result.download_url}`)).toBe(404);
 });
 
-test('films and sounds come in the format asked for', async () => {
+withPrograms('films and sounds come in the format asked for', async () => {
   const { kim } = await school();
   const odd = film('a.webm', { size: '65x49' });
   for (const [tool, format, expected] of [
@@ -55,7 +55,7 @@ test('films and sounds come in the format asked for', async () => {
     );
 });
 
-test('PDFs are merged in order, split, read and never enlarged', async () => {
+withPrograms('PDFs are merged in order, split, read and never enlarged', async () => {
   const { kim } = await school();
   const textOf = async (bytes = new Uint8Array()) =>
     String((await convert(kim, 'pdf/extract-text', { 'a.pdf': bytes })).bytes).match(/\w+/g);
@@ -86,7 +86,7 @@ test('PDFs are merged in order, split, read and never enlarged', async () => {
   );
 });
 
-test('a scan gives its first four pages, and no item', async () => {
+withPrograms('a scan gives its first four pages, and no item', async () => {
   const { kim } = await school();
   const { pages, total } = await kim.does(
     'POST /tools/pdf/to-pages',
@@ -96,7 +96,7 @@ test('a scan gives its first four pages, and no item', async () => {
   expect((await kim.open(`/api${pages[3]}`)).headers.get('content-type')).toBe('image/jpeg');
 });
 
-test('unfit files are refused in one sentence, and leave nothing behind', async () => {
+withPrograms('unfit files are refused in one sentence, and leave nothing behind', async () => {
   const { kim, filesOnDisk } = await school();
   const secret = join(scratchFolder(), 'secret.ts');
   writeFileSync(secret, film('secret.ts'));
@@ -130,7 +130,7 @@ test('unfit files are refused in one sentence, and leave nothing behind', async 
   expect([await kim.items(), filesOnDisk()]).toEqual([[], []]);
 });
 
-test('the result is kept when the caller has gone', async () => {
+withPrograms('the result is kept when the caller has gone', async () => {
   const { kim, filesOnDisk } = await school();
   const leave = new AbortController();
   const body = formOf({ 'a.mp4': film('a.mp4', { size: '640x360', seconds: 5 }) }, 'webm');

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import { withPrograms } from '../../testing/media.ts';
 import { school } from '../../testing/service.ts';
 
-test('prices follow cost and margin, rounded half up once', async () => {
+withPrograms('prices follow cost and margin, rounded half up once', async () => {
   const { boss, kim } = await school();
   const estimate = async (query: string) =>
     (await kim.does(`GET /models/estimate?model_id=${query}`)).credits;

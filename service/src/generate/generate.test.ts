@@ -1,7 +1,7 @@
 import { cpSync } from 'node:fs';
 import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
-import { pictureUrl, probe } from '../../testing/media.ts';
+import { pictureUrl, probe, withPrograms } from '../../testing/media.ts';
 import { emptyService, school, scratchFolder } from '../../testing/service.ts';
 import { chat } from './samples/chat.ts';
 
@@ -80,7 +80,7 @@ test('pictures of any size are edited and enlarged', async () => {
   expect(Math.max(red, green, blue) - Math.min(red, green, blue)).toBeLessThan(4);
 });
 
-test('films and sounds are real files, marked as samples', async () => {
+withPrograms('films and sounds are real files, marked as samples', async () => {
   const { kim } = await school();
   const made = async (model: string, params: object) =>
     kim.bytes((await kim.generate(model, params)).outputs[0]);

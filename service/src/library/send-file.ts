@@ -11,7 +11,7 @@ export async function sendFile(http: Context, path: string | undefined): Promise
   response.headers.set('Content-Type', typeOf(extname(path).slice(1)));
   response.headers.set('Accept-Ranges', 'bytes');
   response.headers.set('Cache-Control', 'private, max-age=31536000');
-  // Opened as a page, it must not act as one of ours.
-  response.headers.set('Content-Security-Policy', 'sandbox');
+  // Opened as a page, it runs no script. It keeps its origin: the browser's player asks for it anew, with the cookie.
+  response.headers.set('Content-Security-Policy', 'sandbox allow-same-origin');
   return response;
 }

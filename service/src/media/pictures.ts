@@ -58,6 +58,8 @@ export async function plate(
   const markup = text
     .replace(/[\p{C}\p{Extended_Pictographic}\p{Emoji_Modifier}\p{Regional_Indicator}\p{M}\s]+/gu, ' ')
     .trim()
+    // Word joiners, or Korean would break between any two syllables.
+    .replace(/(?<=[가-힣])(?=[가-힣])/g, '\u2060')
     .replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);
   if (!/[\p{L}\p{N}]/u.test(markup)) return undefined;
   const margin = Math.round(letterSize * 0.6);

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { withPrograms } from '../../testing/media.ts';
 import { school } from '../../testing/service.ts';
 
 const node = (id: string, type = 'text', more = {}) => ({ id, type, prompt: '안녕', ...more });
@@ -40,7 +41,7 @@ test('a workflow is saved for its owner, with long values cut and the results of
   );
 });
 
-test('the estimate sums the nodes that generate', async () => {
+withPrograms('the estimate sums the nodes that generate', async () => {
   const { kim, boss } = await school();
   expect(await kim.does('GET /workflows/wf_sample_film/estimate')).toEqual({
     missing: [],

@@ -1,0 +1,117 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { type Answers, later, serve } from '../../testing/service.ts';
+import { show } from '../../testing/view.tsx';
+import { AdminConsole } from './admin-console.tsx';
+
+afterEach(() => vi.restoreAllMocks());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const main = page.getByRole('main');
+
+async function open(tab: string, answers: Answers = {}) {
+  await page.viewport(1280, 900);
+  const { asked } = serve({ 'GET /auth/me': () => ({ user_id: 'boss', role: 'admin' }), ...answers });
+  show(<AdminConsole />);
+  await button(tab).click();
+  return () => asked.filter(([call]) => !call.startsWith('GET'));
+}
+
+const report = (calls: number) => ({
+  total: { calls, fails: 0, cost_usd: 0, rate: 1400, credits: 0, loss_won: 0, exempt_won: 0, profit_won: 0 },
+  models: [],
+});
+
+test('a failed load is said in its place, and passes neither for waiting nor for an empty list', async () => {
+  await open('계정 관리', {
+    'GET /credits/cost-report': () => report(0),
+    'GET /credits/cost-guard': () => new Response('<html>', { status: 502 }),
+  });
+  const alerts = () =>
+    page
+      .getByRole('alert')
+      .elements()
+      .map((alert) => alert.textContent);
+  await expect.poll(alerts).toEqual(['목록 실패: Status 404', 'Status 404']);
+  await expect.element(main).not.toHaveTextContent(/불러오는 중|계정이 없습니다/);
+  await button('API 지출·손익').click();
+  await expect.poll(alerts).toEqual(['HTTP 502', 'Status 404', 'Status 404']);
+  await expect.element(main).not.toHaveTextContent(/실패한 호출이 없습니다|호출 기록이 없습니다|실패율/);
+});
+
+test('the report of an older period never replaces a newer one, and calls are loaded up to 500', async () => {
+  const slow = later();
+  await open('API 지출·손익', {
+    'GET /credits/cost-report': ({ path }) =>
+      path.endsWith('=7') ? slow.promise : report(Number(path.split('=')[1])),
+    'GET /credits/api-calls': ({ path }) => Array(Number(path.split('=')[2])).fill({ ok: true }),
+  });
+  await page.getByLabelText('기간').selectOptions('7');
+  await page.getByLabelText('기간').selectOptions('90');
+  await expect.element(main).toHaveTextContent('90건 (실패 0건)');
+  slow.resolve(report(7));
+  for (const limit of [250, 500]) {
+    await button('더 보기 (최대 500건)').click();
+    await expect.element(main).toHaveTextContent(`최근 ${limit}건`);
+  }
+  await expect.element(button('더 보기 (최대 500건)')).not.toBeInTheDocument();
+  await expect.element(main).toHaveTextContent('90건 (실패 0건)');
+});
+
+test('a percentage is typed key by key, and only what has changed is saved', async () => {
+  const features = {
+    a: { label: '가', unit: '장', api_usd: 0.04 },
+    b: { label: '나', unit: '초', api_usd: 0.1 },
+  };
+  const sent = await open('크레딧 단가', {
+    'GET /credits/pricing': () => ({ margin: 1.5, exchange_rate: 1400, features }),
+    'PUT /settings': () => 503,
+  });
+  const [margin, percent] = [page.getByLabelText('마진 배율'), page.getByLabelText('마진 (%)')];
+  const save = button('원가·마진 저장 (단가 재계산)');
+  await margin.fill('0.5');
+  await save.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('마진 배율은 1 이상이어야 합니다.');
+  await percent.clear();
+  await userEvent.type(percent, '30');
+  await page.getByLabelText('나 원가').fill('0');
+  await expect.element(percent).toHaveValue(30.1);
+  await save.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Status 503');
+  await expect.element(margin).toHaveValue(1.43);
+  expect(sent().map(([, body]) => body)).toEqual([
+    { key: 'credit_margin', value: '1.43' },
+    { key: 'api_unit_cost.b', value: '0' },
+  ]);
+});
+
+test('one active window of maintenance can be ended, not started', async () => {
+  const sent = await open('🔧 서버 점검', {
+    'GET /maintenance/upcoming': () => ({ id: 3, scheduled_at: '', message: '점검', status: 'active' }),
+  });
+  await button('점검 종료').click();
+  await expect.element(button('지금 시작')).not.toBeInTheDocument();
+  await button('확인').click();
+  await expect.poll(sent).toEqual([['PUT /maintenance/3/status', undefined]]);
+});
+
+test('an answered ticket opens with its reply', async () => {
+  const ticket = {
+    ticket_id: 1,
+    user_id: 'kim',
+    subject: '질문',
+    message: '<b>왜</b>',
+    reply: '답',
+    status: 'answered',
+    created_at: '2026-03-07T14:05:00',
+  };
+  const sent = await open('문의 관리', {
+    'GET /chat/support/admin/tickets': () => [ticket],
+    'POST /chat/support/admin/tickets/1/reply': () => ({}),
+  });
+  await button('✅ [kim] 질문 03-07 14:05 ▼').click();
+  await expect.element(main).toHaveTextContent('<b>왜</b>');
+  await button('답변 수정').click();
+  await expect.element(page.getByRole('textbox')).not.toBeInTheDocument();
+  expect(sent()).toEqual([['POST /chat/support/admin/tickets/1/reply', { reply: '답' }]]);
+});
