@@ -6,6 +6,8 @@ import { RewindBuffer } from './rewind-buffer.ts';
 const ROUNDING_SECONDS = 0.001;
 /** A jump further ahead than this looks for the next key frame instead of decoding all that lies between. */
 const SEEK_AHEAD_SECONDS = 2;
+/** A backward reader who jumps further ahead than this is about to go backwards from there. */
+const STEP_AHEAD_SECONDS = 0.5;
 
 /**
  * One decoder walking forward through a film for one reader, always one frame ahead:
@@ -99,7 +101,8 @@ export class FrameLane {
 
   /** False for a step ahead, which the decoder does better. */
   async #moveBackTo(time: number): Promise<boolean> {
-    const isAhead = this.#current && time >= this.#currentFrom && !this.rewind.holds(time);
+    const step = time - this.#currentFrom;
+    const isAhead = this.#current && step >= 0 && step < STEP_AHEAD_SECONDS && !this.rewind.holds(time);
     if (isAhead || this.#closed) {
       this.rewind.clear();
       return false;

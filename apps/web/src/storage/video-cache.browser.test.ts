@@ -58,7 +58,8 @@ describe('the frame cache', () => {
       for (const frame of frames) {
         const found = await cache.getFrameAt({ mediaId: 'film', file, time: frame / 30, isBackwards: true });
         shown.push(found?.videoFrame && readNumber(found.videoFrame));
-        if (shown.length === 100) expect(cache.getRewindBytes()).toBeGreaterThan(0);
+        // Also after a jump ahead, from where it will play backwards.
+        if (frame === 100) expect(cache.getRewindBytes()).toBeGreaterThan(0);
       }
       expect(shown).toEqual(frames);
     },
