@@ -1,16 +1,6 @@
 import { Heart } from 'lucide-react';
-import { useState } from 'react';
 import { Button } from '../../../ui/button.tsx';
-import {
-  Dialog,
-  DialogBody,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-  DialogTrigger,
-} from '../../../ui/dialog.tsx';
+import { ConfirmDialog } from '../../../ui/confirm-dialog.tsx';
 import { clearSavedSounds, useSavedSoundsStore } from './saved-sounds-store.ts';
 import { ListNote, SoundRows } from './sound-row.tsx';
 import { useSoundPreview } from './use-sound-preview.ts';
@@ -38,40 +28,22 @@ export function SavedSoundsList() {
     <>
       <div className="flex items-center justify-between gap-2 p-3 text-muted-foreground text-sm">
         <span className="truncate">{`${sounds.length} saved ${sounds.length === 1 ? 'sound' : 'sounds'}`}</span>
-        <ClearDialog count={sounds.length} />
+        <ConfirmDialog
+          trigger={
+            <Button variant="ghost" size="sm">
+              모두 지우기
+            </Button>
+          }
+          title="저장한 효과음을 모두 지울까요?"
+          text={`저장한 효과음 ${sounds.length}개가 모두 삭제됩니다. 되돌릴 수 없어요.`}
+          cancelText="취소"
+          confirmText="Clear all sounds"
+          onConfirm={clearSavedSounds}
+        />
       </div>
       <div className="scrollbar-thin min-h-0 grow overflow-y-auto px-1.5 pb-2">
         <SoundRows sounds={sounds} preview={preview} />
       </div>
     </>
-  );
-}
-
-function ClearDialog({ count }: { count: number }) {
-  const [isOpen, setIsOpen] = useState(false);
-  return (
-    <Dialog open={isOpen} onOpenChange={setIsOpen}>
-      <DialogTrigger asChild>
-        <Button variant="ghost" size="sm">
-          모두 지우기
-        </Button>
-      </DialogTrigger>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>저장한 효과음을 모두 지울까요?</DialogTitle>
-        </DialogHeader>
-        <DialogBody>
-          <DialogDescription>저장한 효과음 {count}개가 모두 삭제됩니다. 되돌릴 수 없어요.</DialogDescription>
-        </DialogBody>
-        <DialogFooter>
-          <Button variant="outline" onClick={() => setIsOpen(false)}>
-            취소
-          </Button>
-          <Button variant="destructive" onClick={() => void clearSavedSounds().then(() => setIsOpen(false))}>
-            Clear all sounds
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
   );
 }

@@ -1,12 +1,12 @@
 import type { NormalizedCubicBezier } from '../../../model/animation/curves.ts';
 
-export interface Point {
+interface Point {
   readonly x: number;
   readonly y: number;
 }
 
 /** A drawing in which a curve runs from the lower left to the upper right, with a margin around it. */
-export class Plot {
+class Plot {
   readonly width: number;
   readonly height: number;
   readonly #margin: Point;

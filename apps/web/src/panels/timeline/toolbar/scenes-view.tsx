@@ -4,16 +4,7 @@ import { toast } from 'sonner';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { cn } from '../../../lib/cn.ts';
 import { Button } from '../../../ui/button.tsx';
-import {
-  Dialog,
-  DialogBody,
-  DialogContent,
-  DialogDescription,
-  DialogFooter,
-  DialogHeader,
-  DialogTitle,
-  DialogTrigger,
-} from '../../../ui/dialog.tsx';
+import { ConfirmDialog } from '../../../ui/confirm-dialog.tsx';
 import {
   Sheet,
   SheetContent,
@@ -102,34 +93,19 @@ export function ScenesView({ trigger }: { trigger: ReactNode }) {
 
 function DeleteScenesDialog(props: { count: number; disabled: boolean; onDelete: () => void }) {
   const { count, disabled, onDelete } = props;
-  const [isOpen, setIsOpen] = useState(false);
   return (
-    <Dialog open={isOpen} onOpenChange={setIsOpen}>
-      <DialogTrigger asChild>
+    <ConfirmDialog
+      trigger={
         <Button size="sm" variant="destructive" disabled={disabled}>
           <Trash2 />
           Delete ({count})
         </Button>
-      </DialogTrigger>
-      <DialogContent>
-        <DialogHeader>
-          <DialogTitle>장면 삭제</DialogTitle>
-        </DialogHeader>
-        <DialogBody>
-          <DialogDescription>
-            Are you sure you want to delete {count} {count === 1 ? 'scene' : 'scenes'}? This action cannot be
-            undone.
-          </DialogDescription>
-        </DialogBody>
-        <DialogFooter>
-          <Button variant="outline" onClick={() => setIsOpen(false)}>
-            Cancel
-          </Button>
-          <Button variant="destructive" disabled={disabled} onClick={onDelete}>
-            Delete
-          </Button>
-        </DialogFooter>
-      </DialogContent>
-    </Dialog>
+      }
+      title="장면 삭제"
+      text={`Are you sure you want to delete ${count} scene${count === 1 ? '' : 's'}? This action cannot be undone.`}
+      cancelText="Cancel"
+      confirmText="Delete"
+      onConfirm={onDelete}
+    />
   );
 }
