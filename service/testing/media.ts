@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { test } from 'vitest';
 import { isInstalled } from '../src/base/programs.ts';
+import { words } from '../src/media/ffmpeg.ts';
 import { scratchFolder } from './service.ts';
 
 /** Set-up installs them only where it can. */
@@ -18,7 +19,7 @@ export const pictureUrl = async (width: number, height: number, background?: str
 /** What a program writes to the file `name`, which stands last among its arguments. */
 export function madeBy(command: string, name: string, files: Record<string, Uint8Array> = {}): Buffer {
   const cwd = scratchFolder();
-  const [program = '', ...args] = command.split(' ');
+  const [program = '', ...args] = words(command);
   for (const [file, bytes] of Object.entries(files)) writeFileSync(join(cwd, file), bytes);
   execFileSync(program, [...args, name], { cwd, stdio: 'pipe' });
   return readFileSync(join(cwd, name));

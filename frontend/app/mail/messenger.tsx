@@ -18,7 +18,7 @@ function MainArea({ me }: { me: User }) {
   const starting = useMail((state) => state.starting);
   const roomId = useMail((state) => state.roomId);
   useEffect(() => (roomId === undefined ? undefined : followRoom(roomId)), [roomId]);
-  if (starting) return <NewChat me={me} />;
+  if (starting) return <NewChat key={starting} me={me} />;
   if (roomId !== undefined) return <RoomView key={roomId} roomId={roomId} me={me} />;
   return (
     <div className="m-auto flex flex-col items-center gap-3 p-6 text-center text-soft">

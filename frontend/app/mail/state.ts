@@ -19,13 +19,13 @@ interface MailState {
   readonly notices: readonly Notice[];
   readonly roomId?: number;
   readonly input: string;
-  /** The pane of a new chat is open; the room stays open behind it. */
-  readonly starting: boolean;
+  /** Above 0 while the pane of a new chat is open, and higher when it is opened anew. The room stays open behind it. */
+  readonly starting: number;
   /** Adding a contact, making a room and sending never overlap. */
   readonly busy: boolean;
 }
 
-export const useMail = create<MailState>(() => ({ notices: [], input: '', starting: false, busy: false }));
+export const useMail = create<MailState>(() => ({ notices: [], input: '', starting: 0, busy: false }));
 const { getState: state, setState: change } = useMail;
 
 /** Runs now and again and again; gives what stops it. Failures wait for the next time. */
@@ -93,7 +93,7 @@ export function followRoom(roomId: number): () => void {
 }
 
 export function openRoom(roomId: number | undefined): void {
-  change(roomId === state().roomId ? { starting: false } : { starting: false, roomId, messages: undefined });
+  change(roomId === state().roomId ? { starting: 0 } : { starting: 0, roomId, messages: undefined });
 }
 
 export const setInput = (input: string) => change({ input });
@@ -122,14 +122,14 @@ export async function send(me: User): Promise<void> {
 }
 
 export async function startNewChat(): Promise<void> {
-  change({ starting: true });
+  change({ starting: state().starting + 1 });
   if (!state().contacts)
     await attempt('상대 목록을 못 읽었어요', async () =>
       change({ contacts: await studioApi.listContacts() }),
     );
 }
 
-export const cancelNewChat = () => change({ starting: false });
+export const cancelNewChat = () => change({ starting: 0 });
 
 export const addContact = (userId: string, onAdded: (contact: Contact) => void) =>
   whileBusy('추가 실패', async () => {

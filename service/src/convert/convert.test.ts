@@ -55,6 +55,12 @@ withPrograms('films and sounds come in the format asked for', async () => {
     );
 });
 
+withPrograms('a gap in the sound keeps its length', async () => {
+  const { kim } = await school();
+  const gapped = madeBy("ffmpeg -f lavfi -i sine=d=4 -af aselect='not(between(t,1,3))'", 'a.mkv');
+  expect(probe((await convert(kim, 'audio/convert', { 'a.mkv': gapped }, 'wav')).bytes).seconds).toBe(4);
+});
+
 withPrograms('PDFs are merged in order, split, read and never enlarged', async () => {
   const { kim } = await school();
   const textOf = async (bytes = new Uint8Array()) =>

@@ -1,3 +1,4 @@
+import { z } from 'zod';
 import type { Program, Workplace } from '../base/programs.ts';
 import type { NodeType } from '../base/records.ts';
 import type { Feature } from '../credits/prices.ts';
@@ -6,6 +7,8 @@ import type { NewFile } from '../store/files.ts';
 
 /** Every result carries it, so that nobody takes a sample for the work of a real model. */
 export const SAMPLE_MARK = '샘플 · AI 생성 아님';
+
+export const Modality = z.enum(['text', 'image', 'video', 'audio']);
 
 /** The options of all models, checked. Those that a model doesn't take, or wasn't given, have their defaults. */
 export interface Options {

@@ -6,11 +6,11 @@ import type { Database } from '../store/database.ts';
 import { catalogOf, modelNamed, priceOfJob } from './catalog.ts';
 import { checkControls } from './controls.ts';
 import { JobRequest, type Jobs } from './jobs.ts';
+import { Modality } from './model.ts';
 
 /** A page first asks again after a second, so a job that ends sooner is better answered at once. */
 const SHORT_JOB_MS = 500;
 
-export const Modality = z.enum(['text', 'image', 'video', 'audio']);
 const Estimate = z.looseObject({ model_id: z.string(), chars: z.coerce.number().int().min(0).default(0) });
 
 export const generateRoutes = (db: Database, jobs: Jobs): Route[] => [

@@ -8,6 +8,9 @@ const RATE = 24_000;
 /** How ffmpeg reads what `tones` gives. */
 export const RAW_SOUND = `-f s16le -ar ${RATE} -ac 1`;
 
+/** A gap in the sound becomes a silence, so that what follows keeps its time. */
+export const IN_STEP = '-af aresample=async=1';
+
 const ENCODERS = {
   mp3: '-c:a libmp3lame -q:a 2',
   wav: '-c:a pcm_s16le',
@@ -17,7 +20,13 @@ const ENCODERS = {
 export type SoundFormat = keyof typeof ENCODERS;
 
 export const convertSound = (input: string, format: SoundFormat, place: Workplace): Promise<Buffer> =>
-  transcode(input, `-map 0:a:0 ${ENCODERS[format]}`, `out.${format}`, '이 파일에는 소리가 없어요.', place);
+  transcode(
+    input,
+    `-map 0:a:0 ${IN_STEP} ${ENCODERS[format]}`,
+    `out.${format}`,
+    '이 파일에는 소리가 없어요.',
+    place,
+  );
 
 /** One plucked tone after the other, in hertz; 0 is a rest. */
 export function tones(pitches: readonly number[], secondsEach: number): Buffer {

@@ -2,12 +2,16 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Workplace } from '../base/programs.ts';
 import { ffmpeg, transcode, words } from './ffmpeg.ts';
-import { RAW_SOUND } from './sound.ts';
+import { IN_STEP, RAW_SOUND } from './sound.ts';
 
 const NO_PICTURE = '이 파일에는 영상이 없어요.';
 const H264 = '-c:v libx264 -preset veryfast -pix_fmt yuv420p -c:a aac -movflags +faststart';
-/** `V` leaves out the cover picture of a piece of music. */
-const FILM = '-map 0:V:0 -map 0:a:0? -vf scale=ceil(iw/2)*2:ceil(ih/2)*2 -fps_mode vfr';
+/**
+ * `V` leaves out the cover picture of a piece of music. Every frame keeps its moment, also in a screen recording; the
+ * last is repeated at the end, or a still that it holds would be lost.
+ */
+const FILM = `-map 0:V:0 -map 0:a:0? -vf scale=ceil(iw/2)*2:ceil(ih/2)*2,tpad=stop=1:stop_mode=clone
+  -fps_mode vfr -enc_time_base:v 1/90000 ${IN_STEP}`;
 const GIF_FRAMES =
   "fps=12,scale='min(480,iw)':'min(480,ih)':force_original_aspect_ratio=decrease:flags=lanczos";
 

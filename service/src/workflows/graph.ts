@@ -1,7 +1,7 @@
 import { z } from 'zod';
 import type { NodeValue } from '../base/records.ts';
 import { cut } from '../base/text.ts';
-import { Modality } from '../generate/routes.ts';
+import { Modality } from '../generate/model.ts';
 
 const LONGEST_VALUE = 20_000;
 
