@@ -9,9 +9,11 @@ import {
   VideoSampleSink,
   VideoSampleSource,
 } from 'mediabunny';
+import { EVERYDAY_GRADE } from '../../testing/grades.ts';
 import { filmFile, toneBuffer } from '../../testing/media.ts';
 import { clip, imageFile, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
 import { DEFAULTS } from '../model/elements/defaults.ts';
+import { mapSceneElements } from '../model/project/scene-tracks.ts';
 import { gpuRenderer } from '../render/gpu-renderer.ts';
 import { exportScene } from './export-scene.ts';
 
@@ -93,12 +95,20 @@ export async function prepare() {
   return { film, scene, options };
 }
 
-export default async function run(): Promise<{ bare: number[]; composed: number[] }> {
-  const { film, ...input } = await prepare();
-  const [bare, composed]: [number[], number[]] = [[], []];
+export type ExportTimes = Record<'bare' | 'composed' | 'graded', number[]>;
+
+export default async function run(): Promise<ExportTimes> {
+  const { film, scene, options } = await prepare();
+  const tracks = mapSceneElements({
+    tracks: scene.tracks,
+    update: (element) =>
+      element.type === 'video' ? { ...element, params: { ...element.params, ...EVERYDAY_GRADE } } : element,
+  });
+  const times: ExportTimes = { bare: [], composed: [], graded: [] };
   for (let round = 0; round < 3; round++) {
-    bare.push(await timeOf(() => passThrough(film)));
-    composed.push(await timeOf(() => exportScene({ ...input, fps: FPS })));
+    times.bare.push(await timeOf(() => passThrough(film)));
+    times.composed.push(await timeOf(() => exportScene({ scene, options, fps: FPS })));
+    times.graded.push(await timeOf(() => exportScene({ scene: { ...scene, tracks }, options, fps: FPS })));
   }
-  return { bare, composed };
+  return times;
 }

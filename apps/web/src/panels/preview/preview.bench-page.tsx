@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import { EVERYDAY_GRADE } from '../../../testing/grades.ts';
 import { filmFile } from '../../../testing/media.ts';
 import { clip, mediaAsset, sceneTracks } from '../../../testing/scenes.ts';
 import { EditorCore } from '../../editor/core.ts';
@@ -31,11 +32,30 @@ async function timeOf(act: () => void): Promise<number> {
 
 const rest = () => new Promise((resolve) => setTimeout(resolve, 300));
 
+/** From frame to frame through four seconds of playing. */
+async function timeFrames(editor: EditorCore): Promise<number[]> {
+  const frames: number[] = [];
+  let last = performance.now();
+  const stop = renderQueue.onFinished(() => {
+    const now = performance.now();
+    frames.push(now - last);
+    last = now;
+  });
+  editor.playback.play();
+  await new Promise((resolve) => setTimeout(resolve, 4000));
+  editor.playback.pause();
+  stop();
+  await rest();
+  return frames.slice(5);
+}
+
 export interface PreviewTimes {
   /** Milliseconds. */
   readonly frames: readonly number[];
   readonly seeks: readonly number[];
   readonly moves: readonly number[];
+  readonly slides: readonly number[];
+  readonly gradedFrames: readonly number[];
 }
 
 /** A film of 1080p with a title, and 2,000 further clips behind it on the timeline. */
@@ -64,18 +84,7 @@ export default async function run(): Promise<PreviewTimes> {
   editor.selection.setSelectedElements({ elements: [{ trackId: 'above 0', elementId: title.id }] });
   await rest();
 
-  const frames: number[] = [];
-  let last = performance.now();
-  const stop = renderQueue.onFinished(() => {
-    const now = performance.now();
-    frames.push(now - last);
-    last = now;
-  });
-  editor.playback.play();
-  await new Promise((resolve) => setTimeout(resolve, 4000));
-  editor.playback.pause();
-  stop();
-  await rest();
+  const frames = await timeFrames(editor);
 
   const seeks: number[] = [];
   for (const seconds of [3, 7, 1, 5.5, 0.2, 4.4, 6.1]) {
@@ -90,5 +99,17 @@ export default async function run(): Promise<PreviewTimes> {
       await timeOf(() => editor.timeline.previewElements({ updates: [{ elementId: title.id, updates }] })),
     );
   }
-  return { frames: frames.slice(5), seeks, moves };
+
+  const look = { ...EVERYDAY_GRADE, 'chroma.enabled': true };
+  const slides: number[] = [];
+  for (let contrast = 1; contrast <= 30; contrast++) {
+    const updates = { params: { ...look, 'color.contrast': contrast } };
+    slides.push(
+      await timeOf(() => editor.timeline.previewElements({ updates: [{ elementId: 'video 0', updates }] })),
+    );
+  }
+  editor.timeline.commitPreview();
+  editor.playback.seek({ time: 0 });
+  await rest();
+  return { frames, seeks, moves, slides, gradedFrames: await timeFrames(editor) };
 }
