@@ -15,6 +15,7 @@ import {
   Output,
   type OutputFormat,
   Quality,
+  type Rotation,
   type VideoCodec,
   VideoSample,
   VideoSampleSource,
@@ -100,6 +101,8 @@ export async function filmFile(input: {
   codec?: VideoCodec;
   sound?: AudioBuffer;
   keyFrameInterval?: number;
+  /** By which it is to be turned, as phones store their films. */
+  rotation?: Rotation;
   /** Keeps what is transparent in the drawing. */
   alpha?: boolean;
   /** Seconds at which each frame begins, where they are not evenly spaced. */
@@ -119,7 +122,7 @@ export async function filmFile(input: {
     keyFrameInterval,
     alpha: alpha ? 'keep' : 'discard',
   });
-  output.addVideoTrack(picture, timestamps ? {} : { frameRate: fps });
+  output.addVideoTrack(picture, { rotation: input.rotation, frameRate: timestamps ? undefined : fps });
   const audio = sound && new AudioBufferSource({ codec: 'opus', quality: new Quality('high') });
   if (audio) output.addAudioTrack(audio);
   await output.start();

@@ -22,6 +22,9 @@ export const frameFromBytes = (
 /** Film formats with transparent parts have an "A" in their name; pictures that stay on the GPU have no format. */
 export const isOpaque = ({ format }: VideoFrame): boolean => !format?.includes('A');
 
+/** Whether its bytes are at hand and need no alpha. */
+export const hasOpaqueBytes = (picture: VideoFrame): boolean => picture.format !== null && isOpaque(picture);
+
 const hasFilmColors = ({ colorSpace }: VideoFrame) =>
   colorSpace.matrix === 'bt709' &&
   colorSpace.primaries === FILM_COLORS.primaries &&

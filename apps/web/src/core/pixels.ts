@@ -37,3 +37,28 @@ export async function pixelsOf(picture: VideoFrame): Promise<Pixels> {
   await picture.copyTo(data, { format: 'RGBA' });
   return { data, width, height };
 }
+
+/** So many columns are turned at a time, so that what is read stays in the processor's cache. */
+const STRIP = 64;
+
+/** The same picture turned clockwise. */
+export function turnPixels(pixels: Pixels, degrees: 90 | 180 | 270): Pixels {
+  const { width: row, height: rows } = pixels;
+  const [width, height] = degrees === 180 ? [row, rows] : [rows, row];
+  // Where the first new pixel lies among the old, and how far it is to the next on its right and below it.
+  const walks = {
+    90: [row * (rows - 1), -row, 1],
+    180: [row * rows - 1, -1, -row],
+    270: [row - 1, row, -1],
+  } as const;
+  const [first, right, down] = walks[degrees];
+  const data = takeBuffer(pixels.data.length);
+  const [from, to] = [new Uint32Array(pixels.data.buffer), new Uint32Array(data.buffer)];
+  for (let left = 0; left < width; left += STRIP) {
+    const end = Math.min(width, left + STRIP);
+    for (let y = 0; y < height; y++) {
+      for (let x = left; x < end; x++) to[y * width + x] = from[first + x * right + y * down] as number;
+    }
+  }
+  return { data, width, height };
+}

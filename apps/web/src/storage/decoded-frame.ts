@@ -1,4 +1,7 @@
 import type { VideoSample } from 'mediabunny';
+import { hasOpaqueBytes } from '../core/film-frame.ts';
+import type { Pixels } from '../core/index.ts';
+import { giveBack, pixelsOf, turnPixels } from '../core/pixels.ts';
 
 /**
  * A picture of a film, upright and in square pixels. The same frame is always the same object, so whoever keeps a
@@ -14,6 +17,8 @@ export interface DecodedVideoFrame {
   readonly videoFrame: VideoFrame | null;
   /** The picture on a canvas, drawn when first asked for. */
   readonly canvas: OffscreenCanvas;
+  /** The upright bytes of an opaque picture that only has to be turned, far cheaper than reading its canvas. */
+  getTurnedPixels(): Promise<Pixels | null>;
 }
 
 /** A decoded frame of one decoder lane, which closes it when it is no longer on loan. */
@@ -22,6 +27,7 @@ export class LaneFrame implements DecodedVideoFrame {
   readonly #spareCanvases: OffscreenCanvas[];
   #videoFrame: VideoFrame | null = null;
   #canvas: OffscreenCanvas | null = null;
+  #turned: Promise<Pixels | null> | null = null;
 
   constructor(sample: VideoSample, spareCanvases: OffscreenCanvas[]) {
     this.#sample = sample;
@@ -64,9 +70,27 @@ export class LaneFrame implements DecodedVideoFrame {
     return canvas;
   }
 
+  getTurnedPixels(): Promise<Pixels | null> {
+    this.#turned ??= this.#turn();
+    return this.#turned;
+  }
+
+  async #turn(): Promise<Pixels | null> {
+    const { rotation, flip, codedWidth, codedHeight } = this.#sample;
+    if (rotation === 0 || flip || codedWidth * codedHeight !== this.width * this.height) return null;
+    this.#videoFrame ??= this.#sample.toVideoFrame();
+    if (!hasOpaqueBytes(this.#videoFrame)) return null;
+    const lying = await pixelsOf(this.#videoFrame);
+    const upright = turnPixels(lying, rotation);
+    giveBack(lying);
+    return { ...upright, isLent: true };
+  }
+
   close(): void {
     this.#sample.close();
     this.#videoFrame?.close();
+    // Whoever asked has heard of a failure.
+    this.#turned?.then((pixels) => pixels && giveBack(pixels)).catch(() => {});
     if (this.#canvas) this.#spareCanvases.push(this.#canvas);
   }
 }

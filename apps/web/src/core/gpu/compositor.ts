@@ -8,7 +8,7 @@ import type {
   Size,
   TextureUpload,
 } from '../compositor-types.ts';
-import { canJoinFilm, frameFromBytes, isOpaque } from '../film-frame.ts';
+import { canJoinFilm, frameFromBytes, hasOpaqueBytes } from '../film-frame.ts';
 import type { FrameDescriptor } from '../frame.ts';
 import { giveBack, pixelsOf } from '../pixels.ts';
 import { GpuDevice } from './device.ts';
@@ -75,8 +75,7 @@ export class GpuCompositor implements Compositor {
   prepare(picture: VideoFrame): Promise<Pixels> | null {
     const { width = 0, height = 0 } = picture.visibleRect ?? {};
     const fits = Math.max(width, height) <= this.#stage.device.largestTexture;
-    const hasBytes = picture.format !== null && isOpaque(picture);
-    return this.#transfer.picturesAsBytes && fits && hasBytes ? pixelsOf(picture) : null;
+    return this.#transfer.picturesAsBytes && fits && hasOpaqueBytes(picture) ? pixelsOf(picture) : null;
   }
 
   upload(texture: TextureUpload): void {

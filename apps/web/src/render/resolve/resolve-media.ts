@@ -4,8 +4,8 @@ import { buildGaussianBlurPasses, intensityToSigma } from '../../model/effects/b
 import { getSourceTimeAtClipTime } from '../../model/elements/retime.ts';
 import { mediaTimeToSeconds, roundMediaTime } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
-import { videoCache } from '../../storage/video-cache.ts';
-import type { Picture } from '../picture.ts';
+import { type DecodedVideoFrame, videoCache } from '../../storage/video-cache.ts';
+import type { ClipPicture, Picture } from '../picture.ts';
 import { getDrawnSize } from '../render-size.ts';
 import type { BlurBackgroundNode, ImageNode, StickerNode, VideoNode, VideoParams } from '../scene/nodes.ts';
 import { getCroppedSize } from '../stages/crop.ts';
@@ -18,7 +18,7 @@ import { drawSharp } from './vector-picture.ts';
 
 type Film = SourceParams & Pick<VideoParams, 'mediaId' | 'file' | 'firstTimestamp' | 'instanceId'>;
 
-async function decodePicture(film: Film, localTime: MediaTime): Promise<Picture> {
+async function decodeFrame(film: Film, localTime: MediaTime): Promise<DecodedVideoFrame> {
   const { mediaId, file, firstTimestamp, instanceId: requesterId, reversed: isBackwards } = film;
   const time = mediaTimeToSeconds({ time: roundMediaTime({ time: getShownSourceTime(film, localTime) }) });
   const frame = await videoCache.getFrameAt({
@@ -31,8 +31,24 @@ async function decodePicture(film: Film, localTime: MediaTime): Promise<Picture>
   });
   // The preview then leaves the clip out; a film must not be exported with a hole in it.
   if (!frame) throw new Error('영상의 이 부분을 읽을 수 없어요');
-  const { width, height, timestamp } = frame;
-  return { source: frame.videoFrame ?? frame.canvas, width, height, contentKey: String(timestamp) };
+  return frame;
+}
+
+const pictureOf = <Source>(
+  { width, height, timestamp }: DecodedVideoFrame,
+  source: Source,
+): Picture<Source> => ({ source, width, height, contentKey: String(timestamp) });
+
+async function decodePicture(film: Film, localTime: MediaTime): Promise<Picture> {
+  const frame = await decodeFrame(film, localTime);
+  return pictureOf(frame, frame.videoFrame ?? frame.canvas);
+}
+
+/** Stages work on bytes: a film from a phone held upright gives them without the way over a canvas. */
+async function decodeClipPicture(params: VideoParams, localTime: MediaTime): Promise<ClipPicture> {
+  const frame = await decodeFrame(params, localTime);
+  const turned = params.pictureStages.active.length > 0 ? await frame.getTurnedPixels() : null;
+  return pictureOf(frame, turned ?? frame.videoFrame ?? frame.canvas);
 }
 
 type SourceParams = Pick<
@@ -52,7 +68,7 @@ function getShownSourceTime(params: SourceParams, localTime: MediaTime): number 
 /** The way of a clip's own picture to the one that is placed on the canvas. */
 async function resolveClipPicture(
   params: VideoNode['params'] | ImageNode['params'],
-  whole: Picture,
+  whole: ClipPicture,
   localTime: MediaTime,
   context: ResolveContext,
 ) {
@@ -75,10 +91,10 @@ export async function resolveVideo(
 ): Promise<VideoNode['resolved']> {
   const localTime = getNodeTime(params, context);
   if (localTime === null) {
-    prepareNode(params, context, () => decodePicture(params, 0));
+    prepareNode(params, context, () => decodeClipPicture(params, 0));
     return null;
   }
-  const picture = await decodePicture(params, localTime);
+  const picture = await decodeClipPicture(params, localTime);
   return resolveClipPicture(params, picture, localTime, context);
 }
 

@@ -9,7 +9,10 @@ const MAX_SIDE = 4096;
 const copies = new WeakMap<HTMLImageElement, Map<number, OffscreenCanvas>>();
 
 /** An SVG drawn in at least as many pixels as are shown of it; any other picture as it is. */
-export function drawSharp(picture: Picture, { size, shown }: { size: Size; shown: Size }): Picture {
+export function drawSharp<Source>(
+  picture: Picture<Source>,
+  { size, shown }: { size: Size; shown: Size },
+): Picture<Source | OffscreenCanvas> {
   const { vector, original = { width: picture.width, height: picture.height } } = picture;
   if (!vector) return picture;
   const scale = Math.min(getSizeStep(size, shown), MAX_SIDE / Math.max(original.width, original.height));

@@ -308,4 +308,26 @@ describe('in a scene', () => {
       }
     }
   });
+
+  it.each([90, 180, 270] as const)(
+    'a film that is turned by %i degrees stands the same with a stage',
+    async (rotation) => {
+      const colors = ['#f00', '#0f0', '#00f', '#fff'];
+      const film = await filmFile({
+        frames: 1,
+        rotation,
+        draw: (context) => {
+          for (const [corner, color] of colors.entries()) {
+            context.fillStyle = color;
+            context.fillRect(160 * (corner % 2), 90 * (corner >> 1), 160, 90);
+          }
+        },
+      });
+      const cornersWith = async (params: ElementParams) => {
+        const { at } = await draw([clip('video', [0, 1], params, { mediaId: 'a' })], mediaAsset('a', film));
+        return [at(230, 5), at(410, 5), at(230, 355), at(410, 355)].flat();
+      };
+      expect(await cornersWith({ 'mosaic.enabled': true })).toEqual(near(await cornersWith({}), 8));
+    },
+  );
 });

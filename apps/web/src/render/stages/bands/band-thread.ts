@@ -4,7 +4,7 @@ import type { BandJob } from './band-job.ts';
 import type { BandRequest } from './band-worker.ts';
 
 /** A worker's memory never shrinks, so one that is not needed ends. */
-const IDLE_MS = 30_000;
+const IDLE_MS = 5 * 60_000;
 
 /** A worker as the page sees it. It starts when it is needed, and answers in the order in which it was asked. */
 export class BandThread {

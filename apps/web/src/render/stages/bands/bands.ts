@@ -58,8 +58,8 @@ export async function runInBands(
 ): Promise<Pixels> {
   const { width, height } = sizes.picture;
   const reach = steps.reduce((sum, { stage, data }) => sum + (getStage(stage).reach?.(data, sizes) ?? 0), 0);
-  const isSmall = box.width * box.height < FEW_PIXELS;
-  const bandHeight = Math.ceil(height / (isSmall ? 1 : threads.length));
+  const isLittleWork = box.width * box.height < FEW_PIXELS || (steps.length === 0 && box.height === height);
+  const bandHeight = Math.ceil(height / (isLittleWork ? 1 : threads.length));
   const step = box.height / height;
   const result = takeBuffer(width * height * 4);
 
@@ -75,7 +75,7 @@ export async function runInBands(
       band: { ...sizes, width, height: bottom - top, top },
       steps,
     };
-    const buffer = await (isSmall ? runHere(job) : thread.run(job));
+    const buffer = await (isLittleWork ? runHere(job) : thread.run(job));
     result.set(new Uint8Array(buffer, (from - top) * width * 4, (to - from) * width * 4), from * width * 4);
     if (spareBuffers.length < threads.length && buffer.byteLength <= LARGEST_SPARE) spareBuffers.push(buffer);
   };
