@@ -4,7 +4,7 @@ import type { Pixels } from './compositor-types.ts';
 export const isPixels = (source: object): source is Pixels => 'data' in source;
 
 export function canvasOfPixels({ data, width, height }: Pixels): OffscreenCanvas {
-  const { canvas, context } = createCanvasSurface({ width, height });
+  const { canvas, context } = createCanvasSurface({ width, height, willReadFrequently: true });
   const bytes = new Uint8ClampedArray(data.buffer, data.byteOffset, data.length);
   context.putImageData(new ImageData(bytes, width, height), 0, 0);
   return canvas;

@@ -40,5 +40,5 @@ export const chromaStage: PictureStage<Chroma> = {
   read: readChromaFromParams,
   steps: (chroma) => [chroma],
   apply: applyChroma,
-  makesTransparent: true,
+  makesTransparent: () => true,
 };

@@ -43,15 +43,14 @@ export function getCroppedSize(size: Size, crop?: Crop): Size {
   return { width, height };
 }
 
+/** Stages change between bytes and canvas, so their canvases stay in the processor's memory. */
+export const createWorkSurface = ({ width, height }: Size) =>
+  createCanvasSurface({ width, height, willReadFrequently: true });
+
 /** A box of the picture, on a new canvas of the given size. */
-export function cropSource(input: {
-  picture: ClipPicture;
-  box: Box;
-  size: Size;
-  willReadFrequently?: boolean;
-}) {
-  const { picture, box, size, willReadFrequently } = input;
-  const surface = createCanvasSurface({ ...size, willReadFrequently });
+export function cropSource(input: { picture: ClipPicture; box: Box; size: Size }) {
+  const { picture, box, size } = input;
+  const surface = createWorkSurface(size);
   const [scaleX, scaleY] = [size.width / box.width, size.height / box.height];
   surface.context.imageSmoothingQuality = 'medium';
   surface.context.setTransform(scaleX, 0, 0, scaleY, -box.x * scaleX, -box.y * scaleY);

@@ -11,16 +11,28 @@ import { getStage, type Step } from './steps.ts';
 
 const drawingOf = ({ stage, data }: Step) => getStage(stage).drawing?.(data);
 
-/** A decoder's own bytes cost a fraction of reading a canvas. */
+/** A decoder's own bytes cost a fraction of drawing its picture. */
 const hasOwnBytes = (source: ClipPicture['source'], size: Size): source is VideoFrame =>
   source instanceof VideoFrame && hasOpaqueBytes(source) && isSameSize(source.visibleRect as Size, size);
 
-async function changePixels(
+function readCanvas(canvas: OffscreenCanvas): Pixels {
+  const { width, height } = canvas;
+  const image = (canvas.getContext('2d') as OffscreenCanvasRenderingContext2D).getImageData(
+    0,
+    0,
+    width,
+    height,
+  );
+  return { width, height, data: new Uint8Array(image.data.buffer), hasAlpha: true };
+}
+
+/** Crops and scales the picture, and runs pixel steps on it. */
+async function begin(
   picture: ClipPicture,
   box: Box,
   sizes: WorkSizes,
   steps: readonly Step[],
-): Promise<Pixels> {
+): Promise<Pixels | OffscreenCanvas> {
   const { source } = picture;
   const size = sizes.picture;
   if (isPixels(source) && (!source.hasAlpha || isSameSize(box, size)))
@@ -31,20 +43,8 @@ async function changePixels(
     giveBack(pixels);
     return result;
   }
-  const { context } = cropSource({ picture, box, size, willReadFrequently: true });
-  const data = new Uint8Array(context.getImageData(0, 0, size.width, size.height).data.buffer);
-  return runInBands({ ...size, data, hasAlpha: true }, getCropBox(size), sizes, steps);
-}
-
-async function begin(picture: ClipPicture, box: Box, sizes: WorkSizes, steps: readonly Step[]) {
-  const { source } = picture;
-  const size = sizes.picture;
-  // Drawing a film's picture costs several times as much as the way over its bytes.
-  if (steps.length > 0 || hasOwnBytes(source, picture)) return changePixels(picture, box, sizes, steps);
-  if (isSameSize(picture, size) && !(source instanceof VideoFrame)) return source;
-  return isPixels(source)
-    ? changePixels(picture, box, sizes, steps)
-    : cropSource({ picture, box, size }).canvas;
+  const { canvas } = cropSource({ picture, box, size });
+  return steps.length > 0 ? runInBands(readCanvas(canvas), getCropBox(size), sizes, steps) : canvas;
 }
 
 function leadingPixelSteps(steps: readonly Step[]): readonly Step[] {
@@ -52,7 +52,7 @@ function leadingPixelSteps(steps: readonly Step[]): readonly Step[] {
   return drawnAt < 0 ? steps : steps.slice(0, drawnAt);
 }
 
-/** A new picture of the wanted size from a box of this one. */
+/** New pixels of the wanted size from a box of the picture. */
 export async function runSteps(
   picture: ClipPicture,
   box: Box,
@@ -60,14 +60,20 @@ export async function runSteps(
   steps: readonly Step[],
 ): Promise<ClipPicture> {
   const { picture: size, original } = sizes;
-  let source: ClipPicture['source'] = await begin(picture, box, sizes, leadingPixelSteps(steps));
+  let source = await begin(picture, box, sizes, leadingPixelSteps(steps));
+  const isOpaque = isPixels(source) && !source.hasAlpha;
   for (const [index, step] of steps.entries()) {
     const draw = drawingOf(step);
     if (!draw) continue;
-    source = draw({ ...size, source: toDrawable(source) }).source;
+    const canvas = draw({ ...size, source: toDrawable(source) });
     const following = leadingPixelSteps(steps.slice(index + 1));
-    if (following.length > 0)
-      source = await changePixels({ ...size, source }, getCropBox(size), sizes, following);
+    source =
+      following.length > 0
+        ? await runInBands(readCanvas(canvas), getCropBox(size), sizes, following)
+        : canvas;
   }
-  return { ...size, source, original };
+  // The compositor takes bytes faster than a canvas, and need not mix what is opaque.
+  const pixels = isPixels(source) ? source : readCanvas(source);
+  const hasAlpha = !isOpaque || steps.some(({ stage, data }) => getStage(stage).makesTransparent?.(data));
+  return { ...size, source: { ...pixels, hasAlpha, isLent: true }, original };
 }

@@ -81,6 +81,5 @@ export async function runInBands(
   };
   await Promise.all(threads.map(runBand));
 
-  const hasAlpha = source.hasAlpha || steps.some(({ stage }) => getStage(stage).makesTransparent);
-  return { data: result, width, height, hasAlpha, isLent: true };
+  return { data: result, width, height, hasAlpha: source.hasAlpha };
 }

@@ -1,5 +1,4 @@
 import { editPixels } from '../../../core/pixel-block.ts';
-import { createCanvasSurface } from '../../../lib/canvas-surface.ts';
 import { resolveEffectParamsAtTime } from '../../../model/animation/values.ts';
 import { TAVO_CLIP_EFFECTS } from '../../../model/effects/clip-effects.ts';
 import type { EffectInstance } from '../../../model/effects/types.ts';
@@ -7,6 +6,7 @@ import { buildDefaultParamValues } from '../../../model/params/element-params.ts
 import type { ElementParams } from '../../../model/params/types.ts';
 import { TICKS_PER_SECOND } from '../../../model/time/media-time.ts';
 import type { Picture } from '../../picture.ts';
+import { createWorkSurface } from '../crop.ts';
 import type { Band, PictureStage } from '../stage.ts';
 import { colorPass } from './color-pass.ts';
 import { type ClipEffect, copyOf, EffectValues } from './effect.ts';
@@ -61,10 +61,10 @@ function recolor({ data }: Pick<Band, 'data'>, step: EffectStep): void {
 function drawing(step: EffectStep) {
   const draw = EFFECTS.get(step.effectType)?.draw;
   if (!draw) return undefined;
-  return (picture: Picture): Picture => {
-    const { canvas, context } = createCanvasSurface(picture);
+  return (picture: Picture) => {
+    const { canvas, context } = createWorkSurface(picture);
     draw(context, picture, valuesOf(step));
-    return { ...picture, source: canvas };
+    return canvas;
   };
 }
 
@@ -72,7 +72,7 @@ function drawing(step: EffectStep) {
 export function applyOneClipEffect(input: Picture & EffectStep & { timeSeconds: number }): Picture['source'] {
   if (!changesPicture(input, input.timeSeconds)) return input.source;
   const draw = drawing(input);
-  if (draw) return draw(input).source;
+  if (draw) return draw(input);
   const { canvas, context } = copyOf(input);
   const image = context.getImageData(0, 0, input.width, input.height);
   recolor(image, input);
@@ -95,4 +95,5 @@ export const effectsStage: PictureStage<readonly EffectInstance[], EffectStep> =
       .filter((step) => changesPicture(step, localTime / TICKS_PER_SECOND)),
   apply: recolor,
   drawing,
+  makesTransparent: ({ effectType }) => EFFECTS.get(effectType)?.makesTransparent ?? false,
 };

@@ -1,10 +1,10 @@
 /** What the product's clip effects are made of. */
 import type { PixelBlock } from '../../../core/pixel-block.ts';
-import { createCanvasSurface } from '../../../lib/canvas-surface.ts';
 import { clamp01 } from '../../../lib/numbers.ts';
 import { hexToRgb, type Rgb } from '../../../model/color/rgb.ts';
 import type { ElementParams } from '../../../model/params/types.ts';
 import type { Picture } from '../../picture.ts';
+import { createWorkSurface } from '../crop.ts';
 
 /** An effect's values at one time; what is missing or of the wrong kind has its default. */
 export class EffectValues {
@@ -46,6 +46,7 @@ export class EffectValues {
 export interface ClipEffect {
   /** Whether it leaves the picture as it is. */
   isIdle?(values: EffectValues, timeSeconds: number): boolean;
+  readonly makesTransparent?: boolean;
   recolor?(block: PixelBlock, values: EffectValues): void;
   draw?(context: OffscreenCanvasRenderingContext2D, picture: Picture, values: EffectValues): void;
 }
@@ -61,7 +62,7 @@ export function drawPicture(
 }
 
 export function copyOf(picture: Picture) {
-  const surface = createCanvasSurface(picture);
+  const surface = createWorkSurface(picture);
   drawPicture(surface.context, picture);
   return surface;
 }

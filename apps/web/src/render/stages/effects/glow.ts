@@ -1,7 +1,6 @@
 import { editPixels, loops } from '../../../core/pixel-block.ts';
-import { createCanvasSurface } from '../../../lib/canvas-surface.ts';
 import type { Picture } from '../../picture.ts';
-import { cropSource, getCropBox } from '../crop.ts';
+import { createWorkSurface, cropSource, getCropBox } from '../crop.ts';
 import { type ClipEffect, drawPicture, type EffectValues, scaledPixels } from './effect.ts';
 
 /** The shorter side of the copy on which the light is spread. */
@@ -10,12 +9,12 @@ const WORKING_SIZE = 480;
 function spreadHighlights(picture: Picture, values: EffectValues): OffscreenCanvas {
   const scale = Math.min(1, WORKING_SIZE / Math.min(picture.width, picture.height));
   const size = { width: Math.round(picture.width * scale), height: Math.round(picture.height * scale) };
-  const small = cropSource({ picture, box: getCropBox(picture), size, willReadFrequently: true });
+  const small = cropSource({ picture, box: getCropBox(picture), size });
   const image = small.context.getImageData(0, 0, size.width, size.height);
   const threshold = values.share('threshold');
   editPixels(image.data, (block) => block.recolor(() => loops.keepHighlights(threshold)));
   small.context.putImageData(image, 0, 0);
-  const { canvas, context } = createCanvasSurface(size);
+  const { canvas, context } = createWorkSurface(size);
   context.filter = `blur(${Math.max(0.5, scaledPixels(values.number('radius'), picture) * scale)}px)`;
   context.drawImage(small.canvas, 0, 0);
   return canvas;

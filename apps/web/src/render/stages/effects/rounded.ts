@@ -2,6 +2,7 @@ import { clamp01 } from '../../../lib/numbers.ts';
 import { type ClipEffect, drawPicture, scaledPixels } from './effect.ts';
 
 export const rounded: ClipEffect = {
+  makesTransparent: true,
   draw(context, picture, values) {
     const { width, height } = picture;
     context.roundRect(
