@@ -330,4 +330,29 @@ describe('in a scene', () => {
       expect(await cornersWith({ 'mosaic.enabled': true })).toEqual(near(await cornersWith({}), 8));
     },
   );
+
+  it('a frozen, graded frame keeps nothing of a shape that lay on it in the export', async () => {
+    const film = mediaAsset('a', await filmFile({ frames: 1, ...SIZE }));
+    const params = { 'color.enabled': true, 'color.exposure': 1 };
+    const frozen = clip('video', [0, 3], params, { mediaId: 'a', freezeSourceTime: 0 });
+    const shape = clip('graphic', [0, 1], { 'transform.scaleX': 0.2 }, { definitionId: 'rectangle' });
+    const background = { type: 'color', color: 'transparent' } as const;
+    const renderer = new CanvasRenderer({ ...SIZE, fps: { numerator: 30, denominator: 1 } });
+    const node = buildScene({
+      canvasSize: SIZE,
+      tracks: sceneTracks([frozen], [shape]),
+      mediaAssets: [film],
+      duration: 0,
+      background,
+    });
+    const greens = [];
+    for (const seconds of [0, 2]) {
+      const capture = await renderer.prepareCapture({ node, time: seconds * TICKS_PER_SECOND });
+      const source = capture({ timestamp: 0, duration: 0 })();
+      const { picture } = (node.children[0] as ImageNode).resolved ?? {};
+      greens.push([{ source, ...SIZE }, picture as ClipPicture].map((one) => pixelReader(one)(320, 180)[1]));
+      source.close();
+    }
+    expect(greens.flat()).toEqual(near([255, 0, 0, 0], 3));
+  });
 });

@@ -4,6 +4,7 @@ import type { MediaTime } from '../../../model/time/types.ts';
 import type { CanvasRenderer } from '../../../render/canvas-renderer.ts';
 import { renderQueue } from '../../../render/render-queue.ts';
 import type { RootNode } from '../../../render/scene/nodes.ts';
+import { subscribeLuts } from '../../../storage/lut-library.ts';
 
 interface Wanted {
   readonly renderer: CanvasRenderer;
@@ -58,14 +59,16 @@ export class FrameKeeper {
   }
 }
 
-/** Hears when the shown frame may look different: others used the canvas, or a font arrived. Gives what ends it. */
+/** Hears when the shown frame may look different: others used the canvas, or a font or table arrived. Gives what ends it. */
 export function onFrameOutdated(listener: () => void): () => void {
   const stop = renderQueue.onFinished((user) => {
     if (user !== 'preview') listener();
   });
+  const stopLuts = subscribeLuts(listener);
   document.fonts.addEventListener('loadingdone', listener);
   return () => {
     stop();
+    stopLuts();
     document.fonts.removeEventListener('loadingdone', listener);
   };
 }
