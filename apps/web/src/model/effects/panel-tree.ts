@@ -13,7 +13,7 @@ export interface EffectsPanelItem {
   readonly keywords: readonly string[];
 }
 
-export interface EffectsPanelSection {
+interface EffectsPanelSection {
   readonly key: string;
   readonly title: string;
   readonly items: readonly EffectsPanelItem[];

@@ -10,7 +10,9 @@ export function AssetsPanel() {
     <section aria-label="자산" className="flex size-full overflow-hidden rounded-lg border bg-panel">
       <TabBar />
       <Separator orientation="vertical" />
-      <div className="min-w-0 flex-1 overflow-hidden">{View && <View />}</div>
+      <div className="min-w-0 flex-1 overflow-hidden">
+        <View />
+      </div>
     </section>
   );
 }

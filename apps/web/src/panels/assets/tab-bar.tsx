@@ -40,7 +40,6 @@ export function TabBar() {
             label={tabs[key].label}
             icon={tabs[key].icon}
             isActive={key === activeTab}
-            isLater={!tabs[key].View}
             tooltipDelay={10}
             onSelect={() => setActiveTab(key)}
           />

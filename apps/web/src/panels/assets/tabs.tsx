@@ -11,8 +11,7 @@ import { TextView } from './text/text-view.tsx';
 interface Tab {
   readonly label: string;
   readonly icon: ComponentType<{ className?: string }>;
-  /** A tab without a view waits for the tool that it is to hold. */
-  readonly View?: ComponentType;
+  readonly View: ComponentType;
 }
 
 export const tabs: Readonly<Record<AssetsPanelTab, Tab>> = {

@@ -15,7 +15,7 @@ interface Chroma {
   readonly spill: number;
 }
 
-export function readChromaFromParams({ params }: { params: ElementParams }): Chroma | undefined {
+function readChromaFromParams({ params }: { params: ElementParams }): Chroma | undefined {
   if (params['chroma.enabled'] !== true) return undefined;
   const [keyR = 16, keyG = 190, keyB = 112] =
     hexToRgb(params['chroma.color'])?.map((value) => Math.round(255 * value)) ?? [];
@@ -29,7 +29,7 @@ export function readChromaFromParams({ params }: { params: ElementParams }): Chr
   };
 }
 
-export function applyChroma({ data }: Pick<Band, 'data'>, chroma: Chroma): void {
+function applyChroma({ data }: Pick<Band, 'data'>, chroma: Chroma): void {
   const { keyR, keyG, keyB, similarity, smoothness, spill } = chroma;
   editPixels(data, ({ pixels, count }) =>
     loops.keyOut(pixels, count, keyR, keyG, keyB, similarity, smoothness, spill),

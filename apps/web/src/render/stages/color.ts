@@ -11,7 +11,7 @@ const lutRefs = ({ inputLut, lookLut }: CorvelaValues) => [inputLut, lookLut].fi
 /** A library that can't be read holds no table. */
 const loadLuts = () => preloadLuts().catch(() => {});
 
-export function readColorFromParams({ params }: { params: ElementParams }): CorvelaValues | undefined {
+function readColorFromParams({ params }: { params: ElementParams }): CorvelaValues | undefined {
   if (params[CORVELA_KEY.enabled] !== true) return undefined;
   const values = readCorvelaValues(params);
   if (lutRefs(values).length > 0) void loadLuts();

@@ -10,7 +10,7 @@ interface Mosaic extends Box {
   readonly blockSize: number;
 }
 
-export function readMosaicFromParams({ params }: { params: ElementParams }): Mosaic | undefined {
+function readMosaicFromParams({ params }: { params: ElementParams }): Mosaic | undefined {
   if (params['mosaic.enabled'] !== true) return undefined;
   return {
     x: readNumber(params['mosaic.x'], 0.25),
@@ -36,7 +36,7 @@ function layOut(mosaic: Mosaic, { picture, original }: WorkSizes) {
   return { ...boxIn(picture, mosaic), columns: count(width), rows: count(height) };
 }
 
-export function applyMosaic(band: Band, mosaic: Mosaic): void {
+function applyMosaic(band: Band, mosaic: Mosaic): void {
   const { x, y, width, height, columns, rows } = layOut(mosaic, band);
   editPixels(band.data, ({ pixels }) =>
     loops.pixelate(pixels, band.width, band.height, x, y - band.top, width, height, columns, rows),

@@ -24,7 +24,7 @@ export function ColorTab({ element, trackId }: { element: TrackElement; trackId:
     <>
       <div
         className={cn(
-          'm-2.5 flex items-center gap-2 rounded-lg border p-2',
+          'm-2.5 flex flex-wrap items-center gap-2 rounded-lg border p-2',
           isOn && 'border-primary/50 bg-primary/10',
         )}
       >
@@ -33,7 +33,7 @@ export function ColorTab({ element, trackId }: { element: TrackElement; trackId:
           checked={isOn}
           onCheckedChange={(enabled) => writer.set({ [CORVELA_KEY.enabled]: enabled })}
         />
-        <div className="min-w-0 flex-1">
+        <div className="min-w-18 flex-1">
           <h3 className="truncate font-medium text-sm">{isOn ? '색보정 켜짐' : '색보정 꺼짐'}</h3>
           <p className="truncate text-muted-foreground text-xs" title={element.name}>
             Corvela · {element.name}
@@ -46,7 +46,7 @@ export function ColorTab({ element, trackId }: { element: TrackElement; trackId:
           꺼져 있어요. 스위치를 켜거나 값을 움직이면 켜져요.
         </p>
       )}
-      <div className={cn(!isOn && 'opacity-60')}>
+      <div className={cn('@container', !isOn && 'opacity-60')}>
         {SWITCHES.map((field) => (
           <CorvelaSection
             key={field}

@@ -46,7 +46,10 @@ export function CorvelaSlider(props: CorvelaSliderProps) {
   }, onCommit);
 
   return (
-    <PropRow label={label} className="grid-cols-[minmax(4rem,30%)_minmax(0,1fr)] *:last:hidden">
+    <PropRow
+      label={label}
+      className="grid-cols-[minmax(4rem,30%)_minmax(0,1fr)] @max-[14rem]:grid-cols-1 @max-[14rem]:gap-0 *:last:hidden"
+    >
       <div
         role="slider"
         tabIndex={-1} // the value box takes the keyboard
