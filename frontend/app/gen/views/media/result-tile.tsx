@@ -41,7 +41,7 @@ export function TileButton({
   children: ReactNode;
 }) {
   return (
-    <button className="badge px-2 py-1 hover:bg-black/85" type="button" title={title} onClick={onClick}>
+    <button className="badge pointer-events-auto px-2 py-1 hover:bg-black/85" type="button" title={title} onClick={onClick}>
       {children}
     </button>
   );
@@ -90,7 +90,7 @@ export function ResultTile({ item }: { item: ResultItem }) {
       >
         {item.model_id}
       </span>
-      <div className="on-hover absolute top-2 right-2 flex max-w-[calc(100%-1rem)] flex-wrap justify-end gap-1">
+      <div className="on-hover pointer-events-none absolute top-2 right-2 flex max-w-[calc(100%-1rem)] flex-wrap justify-end gap-1">
         {type === 'video' && (
           <TileButton title="크게 보기·다운로드" onClick={view}>
             <Sign of="⛶" /> 크게
