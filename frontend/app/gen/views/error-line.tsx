@@ -4,12 +4,13 @@ import { isBusy, useWorkspace } from '../state/workspace.ts';
 
 export function ErrorLine() {
   const error = useWorkspace((state) => state.error);
-  const retryable = useWorkspace((state) => state.error === state.retryable && !isBusy(state));
+  const busy = useWorkspace(isBusy);
+  const retryable = useWorkspace((state) => state.retryable) === error && !busy;
   const line = useRef<HTMLDivElement>(null);
-  // In a low window it may stand below the edge.
+  // In a low window it may stand below the edge, which shows only once the call's end has moved the dock.
   useEffect(() => {
-    if (error) line.current?.scrollIntoView({ block: 'nearest' });
-  }, [error]);
+    if (error && !busy) line.current?.scrollIntoView({ block: 'nearest' });
+  }, [error, busy]);
   if (!error) return null;
   return (
     <div ref={line} className="error-line scroll-mb-6 flex shrink-0 items-center justify-center gap-3">

@@ -59,11 +59,11 @@ export function Stage({ docked, headroom, width, entries, dock, children }: Stag
       <div className={docked ? '' : headroom} />
       <div
         ref={scroller}
-        className={`px-5 ${docked ? '@container-[size] min-h-0 flex-1 overflow-y-auto' : 'shrink-0'}`}
+        className={`px-5 ${docked ? '@container-[size] min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable_both-edges] [scrollbar-width:thin]' : 'shrink-0'}`}
       >
         <div className={`mx-auto flex flex-col gap-5 py-5 ${width}`}>{children}</div>
       </div>
-      <div className={`flex shrink-0 justify-center px-5 pb-4 ${docked ? 'max-h-[60%]' : ''}`}>
+      <div className={`flex shrink-0 justify-center px-5 pb-4 ${docked ? 'max-h-[63%]' : ''}`}>
         <div className={`flex min-w-0 flex-1 flex-col gap-2 ${width}`}>{dock}</div>
       </div>
     </div>

@@ -102,7 +102,7 @@ export function ChatView() {
     >
       {docked ? (
         <button
-          className="btn-small sticky top-2 -mt-3 -mb-4 self-end bg-page @4xl:-mr-12"
+          className="btn-small top-2 -mt-3 -mb-4 self-end @4xl:sticky @4xl:-mr-12"
           type="button"
           title="이 대화 삭제"
           onClick={() => void deleteCurrentSession()}

@@ -41,7 +41,12 @@ export function TileButton({
   children: ReactNode;
 }) {
   return (
-    <button className="badge pointer-events-auto px-2 py-1 hover:bg-black/85" type="button" title={title} onClick={onClick}>
+    <button
+      className="badge pointer-events-auto px-2 py-1 hover:bg-black/85"
+      type="button"
+      title={title}
+      onClick={onClick}
+    >
       {children}
     </button>
   );
