@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { givenTitle } from '../../lib/library/titles.ts';
 import type { Answers } from '../../testing/service.ts';
 import { doneJob, libraryItem, openWorkspace, pageOf } from '../../testing/workspace.tsx';
 import { attachChatFiles } from './state/attach.ts';
@@ -132,4 +133,23 @@ test('files that cannot be attached say why and leave the others alone', async (
   expect(workspace().chatDocument).toEqual({ name: '긴 글.md', text: '가'.repeat(5000), truncated: true });
   await expect(urlToDataUrl('/api/tools/file/odd')).rejects.toThrow('이 파일 형식은 첨부할 수 없어요');
   await expect(urlToDataUrl('/api/auth/me')).rejects.toThrow('첨부할 수 없는 주소입니다.');
+});
+
+test('only the host renames a session, and a pasted picture makes the page dirty', async () => {
+  const { told } = await openChat({});
+  const rename = (title: string, source: Window, origin = location.origin) =>
+    dispatchEvent(new MessageEvent('message', { data: { type: 'qd:rename', title }, source, origin }));
+  rename('남의 창', window);
+  rename('남의 집', window.parent, 'https://elsewhere.example');
+  rename('  ', window.parent);
+  rename('가'.repeat(60), window.parent);
+  expect(told().filter(({ type }) => type === 'qd:title')).toEqual([
+    { type: 'qd:title', title: '가'.repeat(40) },
+  ]);
+  expect(givenTitle(workspace().session)).toBe('가'.repeat(40));
+
+  const clipboardData = new DataTransfer();
+  clipboardData.items.add(await transparentPicture(2, 2));
+  dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
+  await expect.poll(told).toContainEqual({ type: 'qd:dirty', dirty: true });
 });

@@ -8,7 +8,7 @@ export type Inline =
   | { kind: 'copy'; text: string };
 
 /** A line that is one quoted passage is most likely a prompt, written for another tool. */
-export type Line = { kind: 'prompt'; text: string } | { kind: 'line'; inlines: Inline[] };
+type Line = { kind: 'prompt'; text: string } | { kind: 'line'; inlines: Inline[] };
 
 export type Block =
   | Line

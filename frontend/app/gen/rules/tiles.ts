@@ -108,7 +108,7 @@ export const editorLink = ({ url, prompt }: Pick<LibraryTile, 'url' | 'prompt'>)
   return `/editor/import?url=${encodeURIComponent(url)}&name=${encodeURIComponent(name)}`;
 };
 
-export interface FolderGroup {
+interface FolderGroup {
   name: string;
   folders: LibraryFolder[];
 }

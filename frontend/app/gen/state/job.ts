@@ -11,14 +11,13 @@ export const runJob = (modelId: string, params: Params) =>
   });
 
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
-export async function duringCall(call: () => Promise<void>): Promise<void> {
-  try {
-    await whileBusy(call);
-  } finally {
-    change({ jobState: '', pending: undefined });
-    tellHost({ type: 'qd:credit' });
-  }
-}
+export const duringCall = (call: () => Promise<void>) =>
+  whileBusy(() =>
+    call().finally(() => {
+      change({ jobState: '', pending: undefined });
+      tellHost({ type: 'qd:credit' });
+    }),
+  );
 
 export const statusOf = (error: unknown) => (error instanceof ServiceError ? error.status : undefined);
 

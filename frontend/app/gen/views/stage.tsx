@@ -59,7 +59,11 @@ export function Stage({ docked, headroom, width, entries, dock, children }: Stag
       <div className={docked ? '' : headroom} />
       <div
         ref={scroller}
-        className={`px-5 ${docked ? '@container-[size] min-h-0 flex-1 overflow-y-auto [scrollbar-gutter:stable_both-edges] [scrollbar-width:thin]' : 'shrink-0'}`}
+        className={
+          docked
+            ? '@container-[size] min-h-0 flex-1 overflow-y-auto px-2.5 [scrollbar-gutter:stable_both-edges] [scrollbar-width:thin]'
+            : 'shrink-0 px-5'
+        }
       >
         <div className={`mx-auto flex flex-col gap-5 py-5 ${width}`}>{children}</div>
       </div>

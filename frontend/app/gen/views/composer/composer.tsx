@@ -49,7 +49,7 @@ function GoButton() {
   const idleTitle = price ? `생성 — ${price} 차감` : '생성';
   return (
     <button
-      className="btn-brand h-9 min-w-9 shrink-0 rounded-full px-2.5 tabular-nums"
+      className={`btn-brand h-9 min-w-9 shrink-0 rounded-full px-2.5 tabular-nums ${busy ? 'opacity-100!' : ''}`}
       type="button"
       title={busy ? `${doing} ${elapsed} 경과 — ${typicalWait}` : idleTitle}
       disabled={!possible}

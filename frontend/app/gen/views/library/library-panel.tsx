@@ -104,7 +104,7 @@ function Grid() {
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5">
       {tiles.length === 0 && <EmptyText />}
-      <div className="grid grid-cols-[repeat(auto-fill,minmax(11.5rem,1fr))] gap-x-4 gap-y-3">
+      <div className="grid grid-cols-[repeat(auto-fill,minmax(10.5rem,1fr))] gap-x-4 gap-y-3">
         {tiles.map((tile) => (
           <Tile key={tile.key} tile={tile} />
         ))}

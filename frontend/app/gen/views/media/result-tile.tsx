@@ -31,7 +31,7 @@ export const PendingTile = ({ kind, params }: { kind: string; params: Params }) 
   </TileBox>
 );
 
-export function TileButton({
+function TileButton({
   title,
   onClick,
   children,
