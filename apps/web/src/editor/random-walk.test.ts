@@ -16,6 +16,7 @@ import {
   planRippleTrim,
   releaseRightBound,
 } from '../model/timeline/trim.ts';
+import { isWholeProject } from '../storage/project-check.ts';
 import type { EditorCore } from './core.ts';
 
 /** What undo and redo must give back: of each scene the very same objects. */
@@ -186,6 +187,7 @@ it.each([1, 2, 3])(
       for (let steps = random() < 0.1 ? 3 : 0; steps > 0; steps--) command.undo();
       if (random() < 0.1) command.redo();
       expect(findFaults(editor.scenes.getActiveScene().tracks)).toEqual([]);
+      expect(isWholeProject(editor.project.getActive())).toBe(true);
     }
     const states: unknown[][] = [];
     for (; command.canUndo(); command.undo()) states.push(contentOf(editor));

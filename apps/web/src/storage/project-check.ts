@@ -1,5 +1,5 @@
 /** Whether a stored project has the shape that the editor relies on without looking. */
-import { isFiniteNumber, isRecord, isText } from './migrations/record.ts';
+import { isFiniteNumber, isRecord, isText, without } from './migrations/record.ts';
 
 export class DamagedProjectError extends Error {
   constructor(options?: ErrorOptions) {
@@ -33,6 +33,10 @@ const hasKeys = shape({ keys: listOf(shape({ time: isFiniteNumber })) });
 const isAnimation: Check = (value) =>
   isRecord(value) && ('keys' in value ? hasKeys(value) : Object.values(value).every(optional(isAnimation)));
 
+/** Projects of older versions keep their `bindings` and `channels` beside the paths; nothing reads them. */
+const areAnimations: Check = (value) =>
+  isRecord(value) && isAnimation(without(value, 'bindings', 'channels'));
+
 const attachments = optional(listOf(shape({ type: isText, params: isRecord })));
 
 const isElement = shape({
@@ -44,7 +48,7 @@ const isElement = shape({
   trimStart: optional(isFiniteNumber),
   trimEnd: optional(isFiniteNumber),
   params: isRecord,
-  animations: optional(isAnimation),
+  animations: optional(areAnimations),
   effects: attachments,
   masks: attachments,
   retime: optional(shape({ rate: isFiniteNumber })),

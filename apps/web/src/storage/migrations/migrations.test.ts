@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { beforeAll, describe, expect, test } from 'vitest';
 import * as old from '../../../testing/old-projects.ts';
 import { IndexedDBAdapter } from '../indexed-db.ts';
+import { isWholeProject } from '../project-check.ts';
 import { CURRENT_PROJECT_VERSION, migrations } from './index.ts';
 import type { StoredRecord } from './record.ts';
 import { PROJECTS_STORE, runStorageMigrations } from './run.ts';
@@ -28,6 +29,7 @@ describe('projects of old versions', () => {
   const read = async (id: string) => {
     const project = await projects.get(id);
     expect(project.version).toBe(CURRENT_PROJECT_VERSION);
+    expect(isWholeProject(project), `${id} can be opened`).toBe(true);
     return { project, scene: project.scenes[0], tracks: project.scenes[0].tracks };
   };
 
