@@ -1,4 +1,5 @@
 import { generateUUID } from '../../lib/uuid.ts';
+import { isStillFrame } from '../../model/elements/kinds.ts';
 import { findMediaAsset } from '../../model/elements/queries.ts';
 import {
   buildSeparatedAudioElement,
@@ -18,7 +19,7 @@ import type { Editor } from '../editor.ts';
 export class ToggleSourceAudioSeparationCommand extends TracksCommand<ElementRef> {
   protected change(tracks: SceneTracks, { media }: Editor): SceneTracks {
     const element = findElementInSceneTracks({ tracks, ...this.input });
-    if (element?.type !== 'video') return tracks;
+    if (element?.type !== 'video' || isStillFrame(element)) return tracks;
     if (element.groupId && findLinkedAudio({ tracks, element })) {
       return removeGroupFromTracks({ tracks, groupId: element.groupId });
     }

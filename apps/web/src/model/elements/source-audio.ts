@@ -3,6 +3,7 @@ import { cloneAnimations } from '../animation/keyframes.ts';
 import { findElementInSceneTracks, mapSceneElements } from '../project/scene-tracks.ts';
 import type { MediaAsset, SceneTracks } from '../project/types.ts';
 import { DEFAULTS } from './defaults.ts';
+import { isStillFrame } from './kinds.ts';
 import { findMediaAsset } from './queries.ts';
 import type { ElementRef, TrackElement, UploadAudioElement, VideoElement } from './types.ts';
 
@@ -22,8 +23,11 @@ export const isSourceAudioSeparated = ({ element }: { element: TrackElement }): 
 export const canExtractSourceAudio = (element: TrackElement, asset: Asset): element is VideoElement =>
   element.type === 'video' && !isSourceAudioSeparated({ element }) && hasSound(asset);
 
+/** A still has no sound: it would repeat that of the clip after it, and run past the end of its file. */
 const canToggleSourceAudio = (element: TrackElement, asset: Asset): boolean =>
-  element.type === 'video' && (isSourceAudioSeparated({ element }) || canExtractSourceAudio(element, asset));
+  element.type === 'video' &&
+  !isStillFrame(element) &&
+  (isSourceAudioSeparated({ element }) || canExtractSourceAudio(element, asset));
 
 export const doesElementHaveEnabledAudio = (input: { element: TrackElement; mediaAsset: Asset }): boolean =>
   input.element.type === 'audio' || (hasSound(input.mediaAsset) && !isSourceAudioSeparated(input));
