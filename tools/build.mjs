@@ -6,13 +6,15 @@ import { build } from 'vite';
 import { layEditor } from './lay-editor.mjs';
 
 const LOCK = 'node_modules/.building';
+/** Compiling the core takes most of every build: that is no news. */
+const QUIET = { rolldownOptions: { checks: { bundlerTimings: false } } };
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 await takeTurn();
 const named = process.argv.slice(2);
 const folders = named.length > 0 ? named : ['apps/web', 'frontend', 'service', 'desktop'];
 await Promise.all(
-  folders.map((folder) => build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn' })),
+  folders.map((folder) => build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn', build: QUIET })),
 );
 if (folders.includes('apps/web')) layEditor('apps/web/out', 'desktop/resources');
 

@@ -1,20 +1,9 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { FrameLocator, Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { picture } from '../../service/testing/media.ts';
 import { emptyService, PASSWORD } from '../../service/testing/service.ts';
-import { signUp, visit } from './visitor.ts';
-
-const press = (place: Page | FrameLocator, name: string | RegExp) =>
-  place.getByRole('button', { name, exact: true }).click();
-
-async function newUser() {
-  const page = await visit('/signup');
-  await signUp(page);
-  const { user_id } = await (await page.request.get('/api/auth/me')).json();
-  return { page, frame: page.frameLocator('iframe'), user_id };
-}
+import { newUser, press, visit } from './visitor.ts';
 
 test('a picture is converted, shared and saved by a colleague, whose copy outlives the original', async () => {
   const [kim, lee] = [await newUser(), await newUser()];

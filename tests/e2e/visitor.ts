@@ -1,4 +1,4 @@
-import { type BrowserContextOptions, chromium, type Page } from 'playwright';
+import { type BrowserContextOptions, chromium, type Locator, type Page } from 'playwright';
 import { expect, inject, onTestFinished } from 'vitest';
 import { SIGNUP_CODE } from './setup.ts';
 
@@ -30,4 +30,14 @@ export async function signUp(page: Page): Promise<void> {
   const account = { user_id: `visitor-${crypto.randomUUID().slice(0, 8)}`, password: 'a long password' };
   const answer = await page.request.post('/api/auth/signup', { data: { ...account, code: SIGNUP_CODE } });
   expect(answer.status()).toBe(200);
+}
+
+export const press = (place: Pick<Locator, 'getByRole'>, name: string | RegExp) =>
+  place.getByRole('button', { name, exact: true }).click();
+
+export async function newUser() {
+  const page = await visit('/signup');
+  await signUp(page);
+  const { user_id } = await (await page.request.get('/api/auth/me')).json();
+  return { page, frame: page.frameLocator('iframe'), user_id };
 }
