@@ -43,9 +43,7 @@ const FILES: PackageFile[] = [
     to: 'models/face.tflite',
     change: withPixelRange,
   },
-  { from: '@huggingface/transformers/LICENSE', to: 'licenses/apache-2.0.txt' },
   ...FLAGS,
-  { from: 'flag-icons/LICENSE', to: 'licenses/flags.txt' },
 ];
 
 const TYPES: Record<string, string> = {

@@ -2,6 +2,7 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { assembly } from '../../tools/assembly.ts';
+import { notices } from '../../tools/notices.ts';
 import { packageFiles } from '../../tools/package-files.ts';
 
 /** Every route is the same page: copies index.html to the other names. */
@@ -29,7 +30,7 @@ export default defineConfig({
   base: '/editor/',
   // Settings of the build that end up in the pages, for everyone to read.
   envPrefix: 'TAVO_PUBLIC_',
-  plugins: [assembly(), packageFiles(), react(), tailwindcss(), routes],
+  plugins: [assembly(), packageFiles(), notices(import.meta.dirname), react(), tailwindcss(), routes],
   worker: { format: 'es', plugins: () => [assembly()] },
   // The pages come from this machine: a large script costs no waiting.
   build: { outDir: 'out', assetsDir: '_next/static', sourcemap: true, chunkSizeWarningLimit: 2000 },
