@@ -33,7 +33,7 @@ function Return({ challenge, user, onOtherAccount }: ReturnProps) {
         <p className="text-soft">앱이 열리지 않으면 아래 버튼을 눌러 주세요.</p>
       )}
       {link && (
-        <a className="btn-brand" href={link}>
+        <a className="btn-main" href={link}>
           TAVO LABS 앱으로 돌아가기
         </a>
       )}

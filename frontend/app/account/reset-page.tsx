@@ -45,7 +45,7 @@ function PasswordForm({ token, onDone }: { token: string; onDone: () => void }) 
           value={repeated}
           onChange={(event) => setRepeated(event.target.value)}
         />
-        <button className="btn-brand w-12 shrink-0" type="submit" aria-label="비밀번호 변경" disabled={busy}>
+        <button className="btn-main w-12 shrink-0" type="submit" aria-label="비밀번호 변경" disabled={busy}>
           {busy ? '…' : '→'}
         </button>
       </div>
@@ -67,7 +67,7 @@ export function ResetPasswordPage() {
         {done && (
           <>
             <output className="text-soft">비밀번호가 변경됐어요. 새 비밀번호로 로그인해주세요.</output>
-            <a className="btn-brand py-2" href="/">
+            <a className="btn-main py-2" href="/">
               로그인하러 가기
             </a>
           </>

@@ -13,7 +13,7 @@ function SignIn({ onLogin }: { onLogin: (user: User) => void }) {
       <a className="btn" href="/signup">
         회원가입
       </a>
-      <button className="btn-brand" type="button" onClick={() => setOpen(true)}>
+      <button className="btn-main" type="button" onClick={() => setOpen(true)}>
         로그인
       </button>
       {open && (
@@ -63,7 +63,7 @@ export function Header() {
               )}
               {/* The desktop window has no address bar: without this link there would be no way back. */}
               {(isOperator || insideDesktop) && (
-                <a className="btn-brand" href="/studio">
+                <a className="btn-main" href="/studio">
                   Studio 열기
                 </a>
               )}

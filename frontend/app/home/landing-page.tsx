@@ -14,7 +14,7 @@ async function download(event: MouseEvent): Promise<void> {
 }
 
 const DownloadLink = ({ children }: { children: string }) => (
-  <a className="btn-brand rounded-xl px-6 py-3 text-lg" href={INSTALLER} onClick={download}>
+  <a className="btn-main rounded-xl px-6 py-3 text-lg" href={INSTALLER} onClick={download}>
     {children}
   </a>
 );
@@ -112,7 +112,7 @@ export function LandingPage() {
                     </li>
                   ))}
                 </ul>
-                <a className={`py-2.5 ${favourite ? 'btn-brand' : 'btn-line'}`} href={CONTACT_LINK}>
+                <a className={`py-2.5 ${favourite ? 'btn-main' : 'btn-line'}`} href={CONTACT_LINK}>
                   도입 문의
                 </a>
               </article>

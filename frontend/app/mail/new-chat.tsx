@@ -89,7 +89,7 @@ export function NewChat({ me }: { me: User }) {
           취소
         </button>
         <button
-          className="btn-brand"
+          className="btn-main"
           type="button"
           disabled={busy || selected.length === 0}
           onClick={() => createRoom(selected)}

@@ -72,7 +72,7 @@ function Composer({ me }: { me: User }) {
         onKeyDown={onKeyDown}
       />
       <button
-        className="btn-brand shrink-0 px-4 py-2"
+        className="btn-main shrink-0 px-4 py-2"
         type="button"
         disabled={busy || !input.trim()}
         onClick={() => send(me)}

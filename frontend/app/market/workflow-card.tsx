@@ -32,7 +32,7 @@ export function WorkflowCard({ workflow, busy, onOpen, onRun }: WorkflowCardProp
           <button className="btn-line" type="button" title="Canvas 에서 노드 편집" onClick={onOpen}>
             🧩 Canvas
           </button>
-          <button className="btn-brand" type="button" disabled={busy} onClick={onRun}>
+          <button className="btn-main" type="button" disabled={busy} onClick={onRun}>
             실행
           </button>
         </div>

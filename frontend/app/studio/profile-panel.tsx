@@ -54,7 +54,7 @@ export function ProfilePanel({ user, credits, onChange, onClose }: ProfilePanelP
   return (
     <div
       ref={box}
-      className="absolute top-full right-0 z-40 mt-2 flex w-72 flex-col gap-3 rounded-2xl border border-line bg-panel p-4 shadow-2xl"
+      className="absolute top-full right-0 z-40 mt-2 flex w-72 flex-col gap-3 rounded-xl border border-line bg-panel p-4 shadow-2xl"
       role="dialog"
       aria-label="프로필 설정"
     >
@@ -95,7 +95,7 @@ export function ProfilePanel({ user, credits, onChange, onClose }: ProfilePanelP
           value={nickname}
           onChange={(event) => setNickname(event.target.value)}
         />
-        <button className="btn-brand" type="submit" disabled={saving}>
+        <button className="btn-main" type="submit" disabled={saving}>
           {saving ? '저장 중…' : '닉네임 저장'}
         </button>
         {message && <output className="text-soft">{message}</output>}

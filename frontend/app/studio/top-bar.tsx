@@ -13,14 +13,14 @@ export function TopBar({ user, setUser }: { user: User; setUser: (user: User | u
   const credits = useCredits(user);
   const here = path.replace(/\/+$/, '');
   return (
-    <header className="flex shrink-0 items-center gap-3 border-b border-line bg-panel px-3 py-1.5 whitespace-nowrap">
-      <Link className="btn px-1 font-bold" href="/studio" aria-label="Studio 홈">
+    <header className="flex shrink-0 items-center gap-2 border-b border-line bg-panel px-3 py-1.5 whitespace-nowrap">
+      <Link className="btn shrink-0 px-1 font-bold" href="/studio" aria-label="Studio 홈">
         <img className="size-7" src="/tavo-logo.png" alt="" />
         <span>
           TAVO<span className="font-normal text-soft"> LABS</span>
         </span>
       </Link>
-      <nav className="flex min-w-0 flex-1 items-center overflow-x-auto" aria-label="도구">
+      <nav className="@container flex min-w-0 flex-1 items-center overflow-x-auto p-0.5" aria-label="도구">
         {STUDIO_TOOLS.map((group, index) => (
           <fieldset
             key={group.label}
@@ -32,11 +32,11 @@ export function TopBar({ user, setUser }: { user: User; setUser: (user: User | u
               return (
                 <Link
                   key={id}
-                  className={`btn px-2 ${current ? 'bg-raised font-semibold' : 'text-soft'}`}
+                  className={`btn gap-1 px-2 ${current ? 'bg-raised' : 'text-soft'}`}
                   href={`/studio/${id}`}
                   aria-current={current ? 'page' : undefined}
                 >
-                  <span className="max-xl:hidden" aria-hidden="true">
+                  <span className="@max-[54.75rem]:hidden" aria-hidden="true">
                     {emoji}
                   </span>{' '}
                   {label}
@@ -54,7 +54,7 @@ export function TopBar({ user, setUser }: { user: User; setUser: (user: User | u
           aria-expanded={profileOpen}
           onClick={() => setProfileOpen(!profileOpen)}
         >
-          <span>{user.nickname || user.user_id}</span>
+          <span className="max-w-40 truncate">{user.nickname || user.user_id}</span>
           <span className="text-xs text-soft">{credits.text}</span>
         </button>
         {profileOpen && (

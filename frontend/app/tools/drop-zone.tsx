@@ -111,7 +111,7 @@ export function DropZone() {
   const pending = useTools((state) => state.pending);
   return (
     <section
-      className={`flex min-h-32 flex-col items-center justify-center gap-2 rounded-2xl border-2 border-dashed p-3 text-center transition-colors ${tool ? 'border-brand/40 bg-panel data-over:border-brand data-over:bg-brand/10' : 'border-line text-soft'}`}
+      className={`flex min-h-32 flex-col items-center justify-center gap-2 rounded-xl border-2 border-dashed p-3 text-center transition-colors ${tool ? 'border-brand/40 bg-panel data-over:border-brand data-over:bg-brand/10' : 'border-line text-soft'}`}
       aria-label="파일 놓는 곳"
       {...useDropTarget()}
     >

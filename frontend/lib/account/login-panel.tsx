@@ -64,7 +64,7 @@ function Field({
 
 function Submit({ label, busy }: { label: string; busy: boolean }) {
   return (
-    <button className="btn-brand w-12 shrink-0" type="submit" aria-label={label} disabled={busy}>
+    <button className="btn-main w-12 shrink-0" type="submit" aria-label={label} disabled={busy}>
       {busy ? '…' : '→'}
     </button>
   );

@@ -6,7 +6,7 @@ import { cn } from '../lib/cn.ts';
 const buttonVariants = cva(
   [
     'inline-flex shrink-0 cursor-pointer items-center justify-center gap-2 whitespace-nowrap rounded-md',
-    'text-sm font-medium outline-none transition-colors focus-visible:ring-2 focus-visible:ring-ring/70',
+    'text-sm font-medium outline-none transition-colors focus-visible:ring-2 focus-visible:ring-ring',
     'disabled:pointer-events-none disabled:opacity-50 aria-disabled:pointer-events-none aria-disabled:opacity-50',
     "[&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*='size-'])]:size-4",
   ],

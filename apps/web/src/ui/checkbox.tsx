@@ -10,7 +10,7 @@ export const Checkbox = ({ className, ...props }: ComponentProps<typeof Primitiv
     {...useFieldName(props)}
     className={cn(
       'peer group flex size-4 shrink-0 items-center justify-center cursor-pointer rounded-sm border border-muted-foreground/50 bg-background outline-none',
-      'focus-visible:ring-2 focus-visible:ring-ring/70 disabled:cursor-not-allowed disabled:opacity-50',
+      'focus-visible:ring-2 focus-visible:ring-ring disabled:cursor-not-allowed disabled:opacity-50',
       'data-[state=unchecked]:hover:border-muted-foreground',
       'data-[state=checked]:border-primary data-[state=checked]:bg-primary data-[state=checked]:text-primary-foreground',
       'data-[state=indeterminate]:border-primary data-[state=indeterminate]:bg-primary data-[state=indeterminate]:text-primary-foreground',

@@ -14,7 +14,7 @@ export const ContextMenuTrigger = Primitive.Trigger;
 export const ContextMenuSub = Primitive.Sub;
 
 const PANEL =
-  'fade-zoom max-h-(--radix-context-menu-content-available-height) min-w-48 overflow-y-auto overflow-x-hidden scrollbar-thin rounded-lg border bg-popover p-1 text-popover-foreground shadow-xl outline-none';
+  'fade-zoom max-h-(--radix-context-menu-content-available-height) min-w-48 overflow-y-auto overflow-x-hidden rounded-lg border bg-popover p-1 text-popover-foreground shadow-xl outline-none';
 
 export const ContextMenuContent = ({
   container,

@@ -27,7 +27,7 @@ export const DialogContent = ({
     <ModalPanel
       className={cn(
         '-translate-x-1/2 -translate-y-1/2 fade-zoom fixed top-1/2 left-1/2 z-250 grid max-h-[calc(100dvh-32px)] w-[calc(100vw-32px)] max-w-128',
-        'overflow-y-auto scrollbar-thin rounded-xl border bg-popover text-popover-foreground shadow-2xl outline-none',
+        'overflow-y-auto rounded-xl border bg-popover text-popover-foreground shadow-2xl outline-none',
         className,
       )}
       {...props}

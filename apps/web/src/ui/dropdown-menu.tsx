@@ -22,7 +22,7 @@ export const DropdownMenuContent = ({
       sideOffset={sideOffset}
       collisionPadding={8}
       className={cn(
-        'group/menu fade-zoom max-h-(--radix-dropdown-menu-content-available-height) min-w-32 overflow-y-auto overflow-x-hidden scrollbar-thin',
+        'group/menu fade-zoom max-h-(--radix-dropdown-menu-content-available-height) min-w-32 overflow-y-auto overflow-x-hidden',
         'rounded-lg border bg-popover p-1 text-popover-foreground shadow-lg outline-none',
         useFloatingLayer(),
         className,

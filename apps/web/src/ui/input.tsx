@@ -128,7 +128,7 @@ export const Textarea = ({ className, ...props }: ComponentProps<'textarea'>) =>
   <textarea
     {...useFieldName(props)}
     className={cn(
-      'scrollbar-thin min-h-15 w-full resize-none rounded-md border bg-input px-3 py-2 text-base shadow-xs outline-none',
+      'min-h-15 w-full resize-none rounded-md border bg-input px-3 py-2 text-base shadow-xs outline-none',
       'placeholder:text-muted-foreground focus-visible:border-primary/50 focus-visible:ring-2 focus-visible:ring-primary/20',
       'aria-invalid:border-destructive aria-invalid:ring-2 aria-invalid:ring-destructive/20',
       'disabled:cursor-not-allowed disabled:opacity-50 md:text-sm',

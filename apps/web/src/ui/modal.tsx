@@ -38,7 +38,7 @@ export const ModalCloseButton = ({ className }: { className: string }) => (
   <Primitive.Close
     className={cn(
       'absolute cursor-pointer rounded-sm text-muted-foreground opacity-70 outline-none transition-opacity',
-      'hover:opacity-100 focus-visible:opacity-100 focus-visible:ring-2 focus-visible:ring-ring/70',
+      'hover:opacity-100 focus-visible:opacity-100 focus-visible:ring-2 focus-visible:ring-ring',
       className,
     )}
   >

@@ -2,5 +2,5 @@ import type { ComponentProps } from 'react';
 import { cn } from '../lib/cn.ts';
 
 export const ScrollArea = ({ className, ...props }: ComponentProps<'div'>) => (
-  <div className={cn('scrollbar-thin overflow-auto', className)} {...props} />
+  <div className={cn('overflow-auto', className)} {...props} />
 );

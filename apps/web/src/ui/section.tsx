@@ -76,7 +76,7 @@ export function SectionHeader({
         {...(isCollapsible && { 'aria-expanded': isOpen })}
         className={cn(
           'flex h-full min-w-0 flex-1 items-center gap-2 rounded-sm text-left outline-none',
-          press && 'cursor-pointer focus-visible:ring-2 focus-visible:ring-ring/70',
+          press && 'cursor-pointer focus-visible:ring-2 focus-visible:ring-ring',
         )}
       >
         {leading}

@@ -17,7 +17,7 @@ export const SelectValue = Primitive.Value;
 const triggerVariants = cva(
   [
     'flex min-w-0 cursor-pointer items-center justify-between gap-1.5 rounded-md border text-sm outline-none transition-colors',
-    'focus-visible:ring-2 focus-visible:ring-ring/70 disabled:cursor-not-allowed disabled:opacity-50',
+    'focus-visible:ring-2 focus-visible:ring-ring disabled:cursor-not-allowed disabled:opacity-50',
     'data-placeholder:text-muted-foreground [&>span]:truncate',
   ],
   {
@@ -69,7 +69,7 @@ export const SelectContent = ({
       )}
       {...props}
     >
-      <Primitive.Viewport className="scrollbar-thin p-1">{children}</Primitive.Viewport>
+      <Primitive.Viewport className="p-1">{children}</Primitive.Viewport>
     </Primitive.Content>
   </Primitive.Portal>
 );

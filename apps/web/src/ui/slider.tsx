@@ -41,7 +41,7 @@ export function Slider({
         {...useFieldName({ 'aria-label': label })}
         aria-label={label}
         aria-valuetext={valueText}
-        className="block size-3.5 rounded-full border border-black/10 bg-white shadow-sm outline-none ring-ring/50 transition-shadow hover:ring-4 focus-visible:ring-4"
+        className="block size-3.5 rounded-full border border-black/10 bg-white shadow-sm outline-none ring-ring transition-shadow hover:ring-4 focus-visible:ring-4"
       />
     </Primitive.Root>
   );

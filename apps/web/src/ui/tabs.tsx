@@ -42,7 +42,7 @@ export const TabsTrigger = ({ className, ...props }: ComponentProps<typeof Primi
   <Primitive.Trigger
     className={cn(
       'inline-flex cursor-pointer items-center justify-center gap-1.5 whitespace-nowrap font-medium text-sm outline-none transition-colors',
-      'focus-visible:ring-2 focus-visible:ring-ring/70 disabled:pointer-events-none disabled:opacity-50',
+      'focus-visible:ring-2 focus-visible:ring-ring disabled:pointer-events-none disabled:opacity-50',
       "[&_svg:not([class*='size-'])]:size-4",
       LOOKS[useContext(TabsVariant)].trigger,
       className,

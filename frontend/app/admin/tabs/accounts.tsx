@@ -36,7 +36,7 @@ function NewAccount({ panel }: { panel: Panel<unknown> }) {
         <option>user</option>
         <option>admin</option>
       </select>
-      <button className="btn-brand min-w-16" type="submit" disabled={panel.busy}>
+      <button className="btn-main min-w-16" type="submit" disabled={panel.busy}>
         {panel.busy ? '…' : '생성'}
       </button>
     </Form>

@@ -79,7 +79,7 @@ export function CostGuard() {
                   생성 중단
                 </button>
               ) : (
-                <button className="btn-brand" type="button" onClick={() => put({ generation_enabled: true })}>
+                <button className="btn-main" type="button" onClick={() => put({ generation_enabled: true })}>
                   생성 재개
                 </button>
               )}

@@ -92,7 +92,7 @@ export function InviteCodes() {
           onChange={setCount}
         />
         <Input placeholder="메모 (누구에게 줄 코드인지)" value={note} onChange={setNote} />
-        <button className="btn-brand min-w-16" type="submit" disabled={panel.busy}>
+        <button className="btn-main min-w-16" type="submit" disabled={panel.busy}>
           {panel.busy ? '…' : '발급'}
         </button>
       </Form>

@@ -59,7 +59,7 @@ export function MaintenancePanel() {
             value={text}
             onChange={setText}
           />
-          <button className="btn-brand" type="submit" disabled={panel.busy}>
+          <button className="btn-main" type="submit" disabled={panel.busy}>
             예약
           </button>
         </Form>

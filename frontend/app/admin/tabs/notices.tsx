@@ -28,7 +28,7 @@ function NoticesPanel() {
             value={hours}
             onChange={setHours}
           />
-          <button className="btn-brand" type="submit" disabled={panel.busy || !text.trim()}>
+          <button className="btn-main" type="submit" disabled={panel.busy || !text.trim()}>
             알림 보내기
           </button>
         </Form>

@@ -137,7 +137,7 @@ function Prices({ pricing, panel }: { pricing: CreditPricing; panel: Panel<unkno
       </Remark>
       <ErrorLine text={panel.message} />
       <Table columns={columns} rows={features} />
-      <button className="btn-brand min-w-56 self-end" type="button" disabled={panel.busy} onClick={save}>
+      <button className="btn-main min-w-56 self-end" type="button" disabled={panel.busy} onClick={save}>
         {panel.busy ? '…' : '원가·마진 저장 (단가 재계산)'}
       </button>
     </>

@@ -38,7 +38,7 @@ function OpenTicket({
       <p className="wrap-anywhere whitespace-pre-wrap">{ticket.message}</p>
       <Form onSubmit={save}>
         <TextBox placeholder="답변을 입력하세요" value={reply} onChange={setReply} />
-        <button className="btn-brand" type="submit" disabled={panel.busy || !reply.trim()}>
+        <button className="btn-main" type="submit" disabled={panel.busy || !reply.trim()}>
           {ticket.reply ? '답변 수정' : '답변 저장'}
         </button>
         <button className="btn-line text-danger" type="button" onClick={remove}>

@@ -50,7 +50,7 @@ function SendToCanvas({ binding }: { binding: RunBinding }) {
   return (
     <>
       {sent && <Done>보냄</Done>}
-      <button className="btn-brand" type="button" onClick={() => sendResultToCanvas()}>
+      <button className="btn-main" type="button" onClick={() => sendResultToCanvas()}>
         {sent ? '다시 보내기 →' : '결과를 Canvas 로 →'}
       </button>
     </>
@@ -62,7 +62,7 @@ function GoOn({ binding: { flow, step } }: { binding: RunBinding }) {
   const next = flow.graph.nodes[step + 1];
   if (finished) return <Done>완료</Done>;
   return (
-    <button className="btn-brand" type="button" onClick={next ? advanceRunStep : finishRun}>
+    <button className="btn-main" type="button" onClick={next ? advanceRunStep : finishRun}>
       {next ? `다음 단계 · ${kindLabel(next.type)} →` : '완료'}
     </button>
   );

@@ -24,7 +24,7 @@ export function TopBar() {
             <div className="flex items-center justify-end gap-1.5 whitespace-nowrap">
               <RoundChooser busy={busy} />
               <button
-                className="btn-brand"
+                className="btn-main"
                 type="button"
                 disabled={busy}
                 title={

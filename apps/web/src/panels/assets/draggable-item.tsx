@@ -51,13 +51,9 @@ export function DraggableItem(props: DraggableItemProps) {
     return (
       <div
         {...dragProps}
-        className={cn(
-          'flex items-center gap-2.5 rounded-md p-1.5',
-          props.containerClassName,
-          props.className,
-        )}
+        className={cn('flex items-center gap-2.5 rounded-md p-1', props.containerClassName, props.className)}
       >
-        <span className="size-9 shrink-0 overflow-hidden rounded-sm">{preview}</span>
+        <span className="size-10 shrink-0 overflow-hidden rounded-sm">{preview}</span>
         <span className="truncate text-sm" title={name}>
           {name}
         </span>

@@ -21,9 +21,7 @@ export function PanelView(props: PanelViewProps) {
       {!hideHeader && (
         <header className="@container flex h-11 shrink-0 items-center justify-between gap-2 border-b px-3">
           {typeof title === 'string' ? (
-            <h2 className="@max-[10rem]:hidden whitespace-nowrap font-medium text-muted-foreground text-sm">
-              {title}
-            </h2>
+            <h2 className="truncate font-medium text-muted-foreground text-sm">{title}</h2>
           ) : (
             title
           )}

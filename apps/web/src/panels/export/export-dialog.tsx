@@ -86,7 +86,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
       <DialogHeader>
         <DialogTitle className="truncate">내보내기 — {settings.name || project.metadata.name}</DialogTitle>
       </DialogHeader>
-      <DialogBody className="scrollbar-thin min-h-0 overflow-y-auto">
+      <DialogBody className="min-h-0 overflow-y-auto">
         {result && !result.success && !result.cancelled ? (
           <div role="alert" className="flex flex-col items-center gap-4 py-16 text-center">
             <p className="text-destructive text-sm">{result.error || '알 수 없는 오류'}</p>

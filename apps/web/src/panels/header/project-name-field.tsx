@@ -43,7 +43,7 @@ export function ProjectNameField() {
       onClick={(event) => edit(event.currentTarget)}
       onKeyDown={press}
       onBlur={leave}
-      className="field-sizing-content h-8 min-w-12 max-w-96 truncate rounded-md px-2 font-semibold text-sm outline-none transition-colors read-only:cursor-pointer read-only:hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring/70"
+      className="field-sizing-content h-8 min-w-12 max-w-96 truncate rounded-md px-2 font-semibold text-sm outline-none transition-colors read-only:cursor-pointer read-only:hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring"
     />
   );
 }

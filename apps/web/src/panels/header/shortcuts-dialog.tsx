@@ -41,7 +41,7 @@ function Shortcuts() {
       <DialogHeader>
         <DialogTitle>키보드 단축키</DialogTitle>
       </DialogHeader>
-      <DialogBody className="scrollbar-thin min-h-0 gap-6 overflow-y-auto">
+      <DialogBody className="min-h-0 gap-6 overflow-y-auto">
         {[...groupBy(shortcuts, ({ category }) => category)].map(([category, items]) => (
           <section key={category} className="flex flex-col gap-1">
             <h3 className="text-muted-foreground text-xs uppercase">{category}</h3>
@@ -88,7 +88,7 @@ const ShortcutRow = ({ item, isRecording, onRecord }: ShortcutRowProps) => (
               event.stopPropagation(); // the click that ends a recording
               onRecord();
             }}
-            className="group flex cursor-pointer gap-1 rounded-sm outline-none focus-visible:ring-2 focus-visible:ring-ring/70"
+            className="group flex cursor-pointer gap-1 rounded-sm outline-none focus-visible:ring-2 focus-visible:ring-ring"
           >
             {key.split('+').map((part) => (
               <kbd

@@ -38,8 +38,14 @@ export function PreviewPanel({ overlayInstances, ...overlayChoice }: PreviewPane
       <PreviewViewportProvider value={viewport}>
         <ContextMenu>
           <ContextMenuTrigger asChild>
-            <div ref={element} className="relative isolate mx-2 mt-2 min-h-0 grow overflow-hidden">
-              <PreviewCanvas settings={settings} />
+            {/* Handles on the frame's edge reach into the margin; the picture doesn't. */}
+            <div
+              ref={element}
+              className="relative isolate mx-2 mt-2 min-h-0 grow overflow-clip [overflow-clip-margin:8px]"
+            >
+              <div className="absolute inset-0 overflow-hidden">
+                <PreviewCanvas settings={settings} />
+              </div>
               <PreviewOverlayLayer instances={overlayInstances} plane="under-interaction" />
               <PreviewInteractionOverlay />
               <PreviewOverlayLayer instances={overlayInstances} plane="over-interaction" />

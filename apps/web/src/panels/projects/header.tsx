@@ -58,7 +58,7 @@ const Breadcrumb = () => (
       <li>
         <Link
           href="/"
-          className="rounded-sm text-muted-foreground outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring/70"
+          className="rounded-sm text-muted-foreground outline-none transition-colors hover:text-foreground focus-visible:ring-2 focus-visible:ring-ring"
         >
           홈
         </Link>

@@ -60,7 +60,7 @@ export const ProjectCard = memo(function ProjectCard(props: ProjectItemProps) {
           href={projectAddress(project)}
           className={cn(
             'flex h-full flex-col overflow-hidden rounded-xl border bg-panel outline-none transition-colors',
-            'hover:border-foreground/25 focus-visible:ring-2 focus-visible:ring-ring/70',
+            'hover:border-foreground/25 focus-visible:ring-2 focus-visible:ring-ring',
             isSelected && 'border-primary ring-1 ring-primary hover:border-primary',
           )}
         >
@@ -110,7 +110,7 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectItemProps) {
         <SelectBox {...props} />
         <Link
           href={projectAddress(project)}
-          className="flex min-w-0 flex-1 items-center gap-3 rounded-sm py-2 outline-none focus-visible:ring-2 focus-visible:ring-ring/70"
+          className="flex min-w-0 flex-1 items-center gap-3 rounded-sm py-2 outline-none focus-visible:ring-2 focus-visible:ring-ring"
         >
           <span className="size-10 shrink-0 overflow-hidden rounded-md bg-muted">
             <Thumbnail project={project} iconSize={20} />

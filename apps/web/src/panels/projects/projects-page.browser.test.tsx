@@ -26,12 +26,12 @@ function showProjects(...names: string[]) {
   }
   vi.spyOn(EditorCore, 'getInstance').mockReturnValue(editor);
   const { hook, history } = memoryLocation({ path: '/projects', record: true });
-  show(
+  const leave = show(
     <Router hook={hook}>
       <ProjectsPage />
     </Router>,
   );
-  return { stored, history };
+  return { stored, history, leave };
 }
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -51,6 +51,16 @@ test('projects are found, ordered and opened', async () => {
   expect(listed()).toHaveLength(3);
   await page.getByRole('link', { name: 'My Project' }).click();
   expect(history.at(-1)).toMatch(/^\/editor\?p=[\w-]{36}$/);
+});
+
+test('search and selection end with the visit', async () => {
+  const { leave } = showProjects('a', 'b');
+  await page.getByRole('searchbox').fill('a');
+  await box('전체 선택').click();
+  leave();
+  showProjects('a', '새 프로젝트');
+  await expect.poll(listed).toEqual(['a', '새 프로젝트']);
+  await expect.element(box('전체 선택')).not.toBeChecked();
 });
 
 test('after the one selected project is deleted nothing is selected any more', async () => {

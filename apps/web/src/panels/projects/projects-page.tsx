@@ -45,6 +45,15 @@ export function ProjectsPage() {
     if (!manager.getIsInitialized()) void manager.loadAllProjects();
   }, [manager]);
 
+  // Every visit begins with all projects and none selected.
+  useEffect(() => {
+    const { setSearchQuery, clearSelectedProjects } = useProjectsStore.getState();
+    return () => {
+      setSearchQuery({ query: '' });
+      clearSelectedProjects();
+    };
+  }, []);
+
   // A project that was deleted, here or elsewhere, is not selected any more.
   useLayoutEffect(() => {
     const ids = new Set(saved.map(({ id }) => id));

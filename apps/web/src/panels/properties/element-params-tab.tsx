@@ -111,9 +111,12 @@ function PairRow({ element, trackId, label, x, y }: PairRowProps) {
   const isKeyframable = pair.every(({ property }) => property.isKeyframable);
   return (
     <PropRow label={label} trailing={isKeyframable && <KeyframeControls {...{ label, keyframe }} />}>
-      {pair.map(({ axis, param, property: { value, onPreview, onCommit } }) => (
-        <NumberParamValue key={axis} {...{ axis, param, onPreview, onCommit }} value={Number(value)} />
-      ))}
+      {/* One under the other where both would be cut. */}
+      <div className="grid grow grid-cols-[repeat(auto-fit,minmax(min(3.5rem,100%),1fr))] gap-1">
+        {pair.map(({ axis, param, property: { value, onPreview, onCommit } }) => (
+          <NumberParamValue key={axis} {...{ axis, param, onPreview, onCommit }} value={Number(value)} />
+        ))}
+      </div>
     </PropRow>
   );
 }

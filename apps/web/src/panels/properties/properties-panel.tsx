@@ -1,7 +1,7 @@
 import { Settings2 } from 'lucide-react';
 import { useEditor } from '../../editor/use-editor.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
-import { RailTab } from '../../ui/rail-tab.tsx';
+import { Rail, RailTab } from '../../ui/rail.tsx';
 import { ScrollArea } from '../../ui/scroll-area.tsx';
 import { Separator } from '../../ui/separator.tsx';
 import { getPropertiesConfig } from './properties-config.tsx';
@@ -47,7 +47,7 @@ function ElementProperties({ element, trackId }: { element: TrackElement; trackI
 
   return (
     <>
-      <nav aria-label="속성 종류" className="scrollbar-hidden flex flex-col gap-1 overflow-y-auto p-1.5">
+      <Rail label="속성 종류">
         {tabs.map(({ id, label, icon }) => (
           <RailTab
             key={id}
@@ -56,9 +56,9 @@ function ElementProperties({ element, trackId }: { element: TrackElement; trackI
             onSelect={() => setActiveTab({ elementType: element.type, tabId: id })}
           />
         ))}
-      </nav>
+      </Rail>
       <Separator orientation="vertical" />
-      <ScrollArea className="min-w-0 flex-1 overflow-x-hidden">
+      <ScrollArea className="min-w-0 flex-1 overflow-x-hidden [scrollbar-gutter:stable]">
         {current && <current.Content {...{ element, trackId }} />}
       </ScrollArea>
     </>

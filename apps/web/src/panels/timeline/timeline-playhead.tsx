@@ -81,7 +81,7 @@ export function TimelinePlayhead({ zoomLevel, hasScrollbar }: { zoomLevel: numbe
         tabIndex={-1}
         aria-label="Drag playhead"
         className={cn(
-          '-translate-x-1/2 pointer-events-auto absolute top-1 left-1/2 size-3 cursor-col-resize rounded-full border-2 bg-primary ring-ring/50 group-focus-visible:ring-4',
+          '-translate-x-1/2 pointer-events-auto absolute top-1 left-1/2 size-3 cursor-col-resize rounded-full border-2 bg-primary ring-ring group-focus-visible:ring-4',
           isSnappedTo ? 'border-primary' : 'border-primary/50',
         )}
         onMouseDown={scrub.onHandleMouseDown}

@@ -68,7 +68,7 @@ export function TimelineRuler({ stage, zoomLevel, width, onMouseDown, onWheel }:
       aria-valuemin={0}
       aria-valuemax={span}
       aria-valuenow={0}
-      className="relative cursor-default select-none overflow-hidden outline-none focus-visible:ring-2 focus-visible:ring-ring/50 focus-visible:ring-inset"
+      className="relative cursor-default select-none overflow-hidden outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset"
       style={{ height: TIMELINE_RULER_HEIGHT_PX }}
       onMouseDown={onMouseDown}
       onWheel={onWheel}

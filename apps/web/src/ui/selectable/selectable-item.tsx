@@ -32,7 +32,7 @@ export function SelectableItem({
       tabIndex={tabIndex}
       {...{ [SELECTABLE_ITEM_ATTRIBUTE]: 'true' }}
       className={cn(
-        'rounded-md outline-none transition-shadow focus-visible:ring-2 focus-visible:ring-ring/50',
+        'rounded-md outline-none transition-shadow focus-visible:ring-2 focus-visible:ring-ring',
         isBoxSelecting && 'pointer-events-none',
         isChosen && 'bg-primary/15 ring-1 ring-primary',
         isHighlighted && 'ring-2 ring-caution',

@@ -109,7 +109,7 @@ export function SelectableSurface({
         aria-label={ariaLabel}
         tabIndex={0}
         className={cn(
-          'relative outline-none focus-visible:ring-2 focus-visible:ring-ring/50 focus-visible:ring-inset',
+          'relative outline-none focus-visible:ring-2 focus-visible:ring-ring focus-visible:ring-inset',
           className,
         )}
         onMouseDown={handleMouseDown}

@@ -54,7 +54,7 @@ function DeleteButton({ index }: { index: number }) {
 
 function Question({ message: { fileName, attach, content } }: { message: ChatMessage }) {
   return (
-    <div className="flex max-w-[85%] flex-col gap-2 rounded-2xl rounded-br-md bg-brand/12 px-4 py-2.5">
+    <div className="flex max-w-[85%] flex-col gap-2 rounded-xl rounded-br-md bg-brand/12 px-4 py-2.5">
       {fileName && <p className="truncate text-sm text-soft">📄 {fileName}</p>}
       {attach && (
         <div className="flex flex-wrap justify-end gap-1.5">

@@ -49,7 +49,7 @@ function GoButton() {
   const idleTitle = price ? `생성 — ${price} 차감` : '생성';
   return (
     <button
-      className={`btn-brand h-9 min-w-9 shrink-0 rounded-full px-2.5 tabular-nums ${busy ? 'opacity-100!' : ''}`}
+      className={`btn-main h-9 min-w-9 shrink-0 rounded-full px-2.5 tabular-nums ${busy ? 'opacity-100!' : ''}`}
       type="button"
       title={busy ? `${doing} ${elapsed} 경과 — ${typicalWait}` : idleTitle}
       disabled={!possible}
@@ -80,7 +80,7 @@ export function Composer({ docked, children }: { docked: boolean; children: Reac
     // biome-ignore lint/a11y/noStaticElementInteractions: only widens the prompt box for the pointer
     // biome-ignore lint/a11y/noNoninteractiveElementInteractions: as above
     <div
-      className="card relative flex shrink-0 cursor-text flex-col gap-1 rounded-3xl p-2.5 shadow-sm transition-colors has-[textarea:focus]:border-brand/60"
+      className="card relative flex shrink-0 cursor-text flex-col gap-1 rounded-xl p-2.5 shadow-sm transition-colors has-[textarea:focus]:border-brand/60"
       onMouseDown={(event) => {
         const target = event.target as Element;
         // Presses in the menu and the picker arrive here too, though those lie elsewhere in the page.

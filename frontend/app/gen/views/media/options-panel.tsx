@@ -72,7 +72,7 @@ function ActionRow() {
           예상 비용 · {estimate?.credits ?? '?'} 크레딧{estimate?.exact === false && '(약)'}
         </p>
         <button
-          className="btn-brand py-1 tabular-nums"
+          className="btn-main py-1 tabular-nums"
           type="button"
           title={price ? `이 생성에 ${price} 차감됩니다` : undefined}
           disabled={!possible}

@@ -11,7 +11,7 @@ import { Sign } from '../sign.tsx';
 
 /** A tile has its shape before its picture arrives, and is never higher than the space above the dock. */
 function TileBox({ kind, params, children }: { kind: string; params: Params; children: ReactNode }) {
-  const className = 'group relative overflow-hidden rounded-2xl border border-line bg-raised';
+  const className = 'group relative overflow-hidden rounded-xl border border-line bg-raised';
   if (kind !== 'image' && kind !== 'video')
     return <div className={`${className} h-26 w-96 max-w-full`}>{children}</div>;
   const aspectRatio = ratioStyle(params) ?? (kind === 'video' ? 16 / 9 : 1);

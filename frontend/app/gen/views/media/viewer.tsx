@@ -18,7 +18,7 @@ export function MediaViewer() {
       )}
       <div className="flex items-center gap-2 px-4 py-2.5">
         <span className="flex-1 truncate text-sm text-soft">{item.model_id}</span>
-        <button className="btn-brand" type="button" onClick={() => void downloadResult(item)}>
+        <button className="btn-main" type="button" onClick={() => void downloadResult(item)}>
           ⬇ 다운로드
         </button>
         <button className="btn-line" type="button" onClick={close}>

@@ -28,7 +28,7 @@ export function AddList({ type, busy }: { type: NodeType; busy: boolean }) {
   return (
     <>
       <AddHead title={`${NODE_EMOJIS[type]} ${label} 노드 추가`} />
-      <button className="btn-brand" type="button" disabled={busy} onClick={() => addNode(type)}>
+      <button className="btn-main" type="button" disabled={busy} onClick={() => addNode(type)}>
         ＋ 빈 {label} 노드
       </button>
       <Hint>

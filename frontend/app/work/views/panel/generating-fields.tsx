@@ -50,7 +50,7 @@ function RunButton({ node, label, title }: NodeProps & { label: string; title: s
     ({ busy, jobState }) => busy && (jobState === 'queued' ? '대기 중…' : '실행 중…'),
   );
   return (
-    <button className="btn-brand flex-1" type="button" title={title} onClick={() => runNode(node.id)}>
+    <button className="btn-main flex-1" type="button" title={title} onClick={() => runNode(node.id)}>
       {working || label}
     </button>
   );

@@ -95,7 +95,7 @@ export function ImportComposer({ type, busy }: { type: NodeType; busy: boolean }
       <ValueFields type={type} value={value} put={put} rows={8} />
       {type === 'text' && <Hint>{countOf(value)}</Hint>}
       <button
-        className="btn-brand"
+        className="btn-main"
         type="button"
         title="누르면 캔버스 끝에 추가 · 캔버스로 끌면 그 자리에 추가"
         disabled={isBlank(value)}

@@ -63,7 +63,7 @@ export function NodeChatPanel({ node, busy }: { node: WorkflowNode; busy: boolea
           }}
         />
         <button
-          className="btn-brand w-16 shrink-0 px-0"
+          className="btn-main w-16 shrink-0 px-0"
           type="button"
           disabled={busy || !question.trim()}
           onClick={send}

@@ -30,7 +30,7 @@ export function ToolRow(props: ToolRowProps) {
         onClick={onClick}
         className={cn(
           'flex w-full cursor-pointer items-center gap-2.5 break-keep rounded-md p-2 text-left outline-none transition-colors',
-          'focus-visible:ring-2 focus-visible:ring-ring/70 enabled:hover:bg-accent disabled:cursor-default disabled:opacity-50',
+          'focus-visible:ring-2 focus-visible:ring-ring enabled:hover:bg-accent disabled:cursor-default disabled:opacity-50',
         )}
       >
         <span className="grid size-8 shrink-0 place-items-center rounded-sm bg-accent">

@@ -46,7 +46,7 @@ export function EffectCard({ card }: { card: EffectsPanelItem }) {
     <button
       type="button"
       title={`${card.name} — ${HINTS[card.kind]}`}
-      className="flex min-w-0 cursor-pointer flex-col items-center gap-1 rounded-md py-1 outline-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring/70"
+      className="flex min-w-0 cursor-pointer flex-col items-center gap-1 rounded-md py-1 outline-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring"
       onClick={() => applyCard(editor, card)}
       {...dragProps}
     >

@@ -1,3 +1,4 @@
+import { cn } from '../../../lib/cn.ts';
 import { Button } from '../../../ui/button.tsx';
 import { MEDIA_TYPE_LABELS, type MediaFilter, type MediaSection } from './media-list.ts';
 
@@ -14,11 +15,12 @@ export function MediaFilterBar({ sections, filter, onChange }: MediaFilterBarPro
     ...sections.map(({ type, assets }) => [type, `${MEDIA_TYPE_LABELS[type]} ${assets.length}`] as const),
   ];
   return (
-    <div className="flex flex-wrap gap-1">
+    <div className="flex flex-wrap gap-0.5">
       {choices.map(([choice, label]) => (
         <Button
           key={choice}
           size="sm"
+          className={cn('max-w-20 grow border px-1 text-xs', choice !== filter && 'border-transparent')}
           variant={choice === filter ? 'secondary' : 'ghost'}
           aria-pressed={choice === filter}
           onClick={() => onChange(choice)}

@@ -49,10 +49,18 @@ interface SourceButtonProps {
   onClick: () => void;
 }
 
-/** In a narrow panel only its icon is left. */
+/** As the panel narrows the icon goes first, since newcomers look for the word; then the word gives way to it. */
 const SourceButton = ({ text, icon, isDisabled, onClick }: SourceButtonProps) => (
-  <Button variant="outline" size="sm" aria-label={text} title={text} disabled={isDisabled} onClick={onClick}>
-    {icon} <span className="@max-[20rem]:hidden">{text}</span>
+  <Button
+    variant="outline"
+    size="sm"
+    className="gap-1.5 px-1.5 text-xs @min-[12rem]:@max-[18rem]:[&_svg]:hidden"
+    aria-label={text}
+    title={text}
+    disabled={isDisabled}
+    onClick={onClick}
+  >
+    {icon} <span className="@max-[12rem]:hidden">{text}</span>
   </Button>
 );
 
@@ -73,6 +81,7 @@ function ViewButton({ isDisabled }: { isDisabled: boolean }) {
       <Button
         variant="ghost"
         size="icon"
+        className="h-7 w-6"
         aria-label={text}
         disabled={isDisabled}
         onClick={() => setMediaViewMode(isGrid ? 'list' : 'grid')}
@@ -93,7 +102,7 @@ function SortMenu({ isDisabled }: { isDisabled: boolean }) {
     <DropdownMenu>
       <WithTooltip text={text}>
         <DropdownMenuTrigger asChild>
-          <Button variant="ghost" size="icon" aria-label={text} disabled={isDisabled}>
+          <Button variant="ghost" size="icon" className="h-7 w-6" aria-label={text} disabled={isDisabled}>
             <ArrowUpDown className="size-4" />
           </Button>
         </DropdownMenuTrigger>

@@ -50,17 +50,14 @@ function Placeholder({ asset: { type, duration }, viewMode }: MediaPreviewProps)
   return (
     <span
       className={cn(
-        'flex size-full flex-col items-center justify-center bg-muted text-muted-foreground text-xs leading-tight',
+        'flex size-full flex-col items-center justify-center bg-muted text-muted-foreground',
+        viewMode === 'grid' ? 'text-xs leading-tight' : 'text-[10px] leading-[11px]',
         type === 'audio' && 'border',
       )}
     >
-      <Icon className="size-4" />
-      {viewMode === 'grid' && (
-        <>
-          <span>{MEDIA_TYPE_LABELS[type] ?? '알 수 없음'}</span>
-          <span className="tabular-nums">{formatDuration(duration)}</span>
-        </>
-      )}
+      <Icon className={cn('shrink-0', viewMode === 'grid' ? 'size-4' : 'size-3')} />
+      <span>{MEDIA_TYPE_LABELS[type] ?? '알 수 없음'}</span>
+      <span className="tabular-nums">{formatDuration(duration)}</span>
     </span>
   );
 }

@@ -87,7 +87,7 @@ const SizeRow = ({ icon, label, isSelected, onSelect }: SizeRowProps) => (
     type="button"
     aria-pressed={isSelected}
     className={cn(
-      'flex h-8 cursor-pointer items-center gap-2.5 rounded-md px-2 text-sm outline-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring/70',
+      'flex h-8 cursor-pointer items-center gap-2.5 rounded-md px-2 text-sm outline-none hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring',
       isSelected && 'bg-accent',
     )}
     onClick={onSelect}

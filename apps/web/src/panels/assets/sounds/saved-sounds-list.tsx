@@ -41,7 +41,7 @@ export function SavedSoundsList() {
           onConfirm={clearSavedSounds}
         />
       </div>
-      <div className="scrollbar-thin min-h-0 grow overflow-y-auto px-1.5 pb-2">
+      <div className="min-h-0 grow overflow-y-auto px-1.5 pb-2">
         <SoundRows sounds={sounds} preview={preview} />
       </div>
     </>

@@ -90,7 +90,7 @@ export function SoundEffectsList() {
         />
         <LicenceFilter />
       </div>
-      <div ref={list} className="scrollbar-thin min-h-0 grow overflow-y-auto px-1.5 pb-2" onScroll={onScroll}>
+      <div ref={list} className="min-h-0 grow overflow-y-auto px-1.5 pb-2" onScroll={onScroll}>
         {!query && (
           <>
             <Heading>기본 음원 · 무료(CC0)</Heading>

@@ -17,7 +17,7 @@ function SoundRow({ sound, preview }: { sound: SoundEffect; preview: SoundPrevie
       <button
         type="button"
         aria-pressed={isPlaying}
-        className="flex min-w-0 grow cursor-pointer items-center gap-2.5 rounded-md p-1.5 text-left outline-none focus-visible:ring-2 focus-visible:ring-ring/70"
+        className="flex min-w-0 grow cursor-pointer items-center gap-2.5 rounded-md p-1.5 text-left outline-none focus-visible:ring-2 focus-visible:ring-ring"
         onClick={() => preview.toggle(sound)}
       >
         <span

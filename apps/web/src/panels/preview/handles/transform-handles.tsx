@@ -47,7 +47,7 @@ export function TransformHandles({ onSnapLinesChange }: Pick<PreviewInputs, 'onS
   const up = turn(0, -height / 2 - ROTATION_HANDLE_OFFSET, bounds.rotation);
   const drag = { onPointerMove: controller.onPointerMove, onPointerUp: controller.onPointerUp };
   return (
-    <div aria-hidden="true" className="pointer-events-none absolute inset-0 overflow-hidden">
+    <div aria-hidden="true" className="pointer-events-none absolute inset-0">
       <BoundingBoxOutline {...{ center, width, height }} rotation={bounds.rotation} />
       {CORNERS.map((corner) => {
         const at = toOverlay(getCornerPosition({ bounds, corner }));

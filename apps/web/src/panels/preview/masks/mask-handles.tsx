@@ -102,7 +102,7 @@ export function MaskHandles({ onSnapLinesChange }: Pick<PreviewInputs, 'onSnapLi
       aria-hidden="true"
       data-mask-handles
       // Else a press with Shift selects text up to the field that was typed in last, and gives it the keys again.
-      className="pointer-events-none absolute inset-0 select-none overflow-hidden"
+      className="pointer-events-none absolute inset-0 select-none"
     >
       {findOpenPath(target) && (
         <div

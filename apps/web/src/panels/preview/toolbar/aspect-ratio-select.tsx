@@ -40,7 +40,10 @@ export function AspectRatioSelect() {
   return (
     <>
       <Select value={preset?.label ?? ''} onValueChange={choose}>
-        <SelectTrigger aria-label="영상 비율" className="shrink-0 data-placeholder:text-foreground">
+        <SelectTrigger
+          aria-label="영상 비율"
+          className="shrink-0 gap-0.5 pr-1 pl-2 text-xs data-placeholder:text-foreground"
+        >
           <SelectValue placeholder={formatCanvasSize(canvasSize)} />
         </SelectTrigger>
         <SelectContent>

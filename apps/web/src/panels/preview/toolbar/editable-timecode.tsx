@@ -38,7 +38,7 @@ export function EditableTimecode(props: EditableTimecodeProps) {
       type="button"
       title={disabled ? undefined : 'Click to edit time'}
       disabled={disabled}
-      className="rounded-sm px-0.5 tabular-nums outline-none enabled:cursor-text enabled:hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring/70"
+      className="rounded-sm px-0.5 tabular-nums outline-none enabled:cursor-text enabled:hover:bg-accent focus-visible:ring-2 focus-visible:ring-ring"
       onClick={() => setIsEditing(true)}
     >
       {text}

@@ -12,16 +12,22 @@ export const PreviewToolbar = ({ onToggleFullscreen }: { onToggleFullscreen: () 
     <div
       role="toolbar"
       aria-label="미리보기 도구"
-      className="grid grid-cols-[1fr_auto_1fr] items-center gap-2 p-2"
+      className="grid grid-cols-[minmax(0,1fr)_auto_minmax(0,1fr)] items-center gap-x-1 p-2"
     >
       <PreviewTimeDisplay />
       <PreviewPlayButton />
-      <div className="flex items-center justify-end gap-1.5">
+      <div className="@max-xl:col-span-3 flex items-center justify-end gap-1">
         <PreviewZoomControl />
         <AspectRatioSelect />
         <Separator orientation="vertical" className="data-[orientation=vertical]:h-4" />
         <SnapshotMenu />
-        <Button variant="ghost" size="icon" aria-label="전체 화면" onClick={onToggleFullscreen}>
+        <Button
+          variant="ghost"
+          size="icon"
+          className="size-7"
+          aria-label="전체 화면"
+          onClick={onToggleFullscreen}
+        >
           <Maximize />
         </Button>
       </div>

@@ -16,7 +16,13 @@ export function SnapshotMenu() {
       <Tooltip>
         <TooltipTrigger asChild>
           <DropdownMenuTrigger asChild>
-            <Button variant="ghost" size="icon" aria-label="컷 추출" disabled={state === 'working'}>
+            <Button
+              variant="ghost"
+              size="icon"
+              className="size-7"
+              aria-label="컷 추출"
+              disabled={state === 'working'}
+            >
               <Camera />
             </Button>
           </DropdownMenuTrigger>

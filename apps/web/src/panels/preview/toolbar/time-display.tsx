@@ -11,7 +11,7 @@ export function PreviewTimeDisplay() {
   return (
     <div className="flex min-w-0 items-center gap-1 overflow-hidden whitespace-nowrap text-xs tabular-nums">
       <EditableTimecode {...{ time, duration, fps }} onTimeChange={(change) => playback.seek(change)} />
-      <span className="text-muted-foreground @max-md:hidden">
+      <span className="text-muted-foreground @max-sm:hidden">
         / {formatTimecode({ time: duration, rate: fps })}
       </span>
     </div>

@@ -18,13 +18,13 @@ export function PreviewZoomControl() {
     <>
       <Slider
         aria-label="미리보기 확대"
-        className="w-20 @max-2xl:hidden"
+        className="mr-1 w-20 min-w-6"
         {...SLIDER}
         value={clamp({ value: zoomPercent, ...SLIDER })}
         onValueChange={(percent) => setViewportPercent({ percent })}
       />
       <Select value={isAtFit ? FIT : String(zoomPercent)} onValueChange={choose}>
-        <SelectTrigger aria-label="미리보기 크기" className="shrink-0">
+        <SelectTrigger aria-label="미리보기 크기" className="w-16 shrink-0 gap-0 pr-1 pl-2 text-xs">
           <SelectValue>{isAtFit ? '맞춤' : `${zoomPercent}%`}</SelectValue>
         </SelectTrigger>
         <SelectContent>

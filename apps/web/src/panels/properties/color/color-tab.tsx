@@ -86,7 +86,7 @@ function CorvelaSection({ title, on, defaultOpen, onToggleOn, children }: Corvel
           title={`${title} ${open ? '접기' : '펴기'}`}
           aria-expanded={open}
           className={cn(
-            'flex h-full min-w-0 flex-1 cursor-pointer items-center gap-1.5 rounded-sm font-medium text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring/70',
+            'flex h-full min-w-0 flex-1 cursor-pointer items-center gap-1.5 rounded-sm font-medium text-sm outline-none focus-visible:ring-2 focus-visible:ring-ring',
             !on && 'text-muted-foreground',
           )}
           onClick={() => setOpen(!open)}

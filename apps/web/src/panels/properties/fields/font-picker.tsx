@@ -41,11 +41,11 @@ export function FontPicker({ defaultValue, onValueChange, className }: FontPicke
       <PopoverTrigger
         {...name}
         className={cn(
-          'flex h-7 w-full min-w-0 cursor-pointer items-center gap-2 rounded-md border bg-accent px-2.5 text-left text-sm outline-none hover:bg-accent/80 focus-visible:ring-2 focus-visible:ring-ring/70',
+          '@container flex h-7 w-full min-w-0 cursor-pointer items-center gap-1 rounded-md border bg-accent px-2 text-left text-xs outline-none hover:bg-accent/80 focus-visible:ring-2 focus-visible:ring-ring',
           className,
         )}
       >
-        <Type className="size-3.5 shrink-0 text-muted-foreground" />
+        <Type className="@max-[9rem]:hidden size-3.5 shrink-0 text-muted-foreground" />
         <span className="flex-1 truncate" style={defaultValue ? inFont(defaultValue) : undefined}>
           {defaultValue || '글꼴 고르기'}
         </span>

@@ -19,7 +19,7 @@ export function PropRow({ label, children, trailing, className }: PropRowProps) 
   return (
     <div
       className={cn(
-        'grid min-h-7 grid-cols-[minmax(4rem,30%)_minmax(0,1fr)_auto] items-center gap-1.5',
+        'grid min-h-7 grid-cols-[minmax(4.5rem,30%)_minmax(0,1fr)_auto] items-center gap-1',
         className,
       )}
     >
@@ -74,13 +74,14 @@ export function PropSection(props: PropSectionProps) {
   if (!title) {
     return (
       <Section>
-        <SectionContent className="px-3.5 pt-3">{content}</SectionContent>
+        <SectionContent className="pt-3 pr-1 pl-3">{content}</SectionContent>
       </Section>
     );
   }
   return (
     <Section collapsible sectionKey={sectionKey} defaultOpen={props.defaultOpen}>
       <SectionHeader
+        className="pr-1 pl-3"
         trailing={
           <>
             {trailing}
@@ -90,7 +91,7 @@ export function PropSection(props: PropSectionProps) {
       >
         <SectionTitle className={cn(dimmed && 'text-muted-foreground')}>{title}</SectionTitle>
       </SectionHeader>
-      <SectionContent className="px-3.5">{content}</SectionContent>
+      <SectionContent className="pr-1 pl-3">{content}</SectionContent>
     </Section>
   );
 }

@@ -85,7 +85,7 @@ export function ScrubValue(props: ScrubValueProps) {
       aria-labelledby={labelId && `${labelId} ${id}`}
       className={cn(
         LOOK,
-        'cursor-ew-resize touch-none bg-accent outline-none hover:border-foreground/25 focus-visible:ring-2 focus-visible:ring-ring/70',
+        'cursor-ew-resize touch-none bg-accent outline-none hover:border-foreground/25 focus-visible:ring-2 focus-visible:ring-ring',
         className,
       )}
       // The press takes neither the focus nor a text selection.

@@ -12,7 +12,7 @@ import {
 } from './curve-presets.ts';
 import { PRESET_PLOT } from './plot.ts';
 
-const GRID = 'scrollbar-thin mt-2 grid max-h-60 grid-cols-3 gap-1 overflow-y-auto';
+const GRID = 'mt-2 grid max-h-60 grid-cols-3 gap-1 overflow-y-auto';
 const TILE = 'h-14 w-full flex-col gap-1 px-0 font-normal text-[11px] focus-visible:ring-inset';
 /** A curve this near to a preset in all four numbers counts as it. */
 const NEAR = 0.02;
