@@ -51,7 +51,12 @@ export const PROGRAMS = {
     'xdg-open': ['xdg-utils'],
     xprop: ['x11-utils'],
   },
-  service: { ffmpeg: ['ffmpeg'], pdftoppm: ['poppler-utils'], qpdf: ['qpdf'] },
+  service: {
+    ffmpeg: ['ffmpeg'],
+    pdftoppm: ['poppler-utils'],
+    qpdf: ['qpdf'],
+    'heif-convert': ['libheif-examples'],
+  },
   tests: {
     blender: ['blender', 'python3-numpy'],
     Xvfb: ['xvfb'],

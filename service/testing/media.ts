@@ -8,7 +8,9 @@ import { words } from '../src/media/ffmpeg.ts';
 import { scratchFolder } from './service.ts';
 
 /** Set-up installs them only where it can. */
-export const withPrograms = test.runIf((['ffmpeg', 'qpdf', 'pdftoppm'] as const).every(isInstalled));
+export const withPrograms = test.runIf(
+  (['ffmpeg', 'qpdf', 'pdftoppm', 'heif-convert'] as const).every(isInstalled),
+);
 
 export const picture = (width: number, height: number, background = '#f00') =>
   sharp({ create: { width, height, channels: 4, background } });
@@ -27,6 +29,12 @@ export function madeBy(command: string, name: string, files: Record<string, Uint
 
 export const film = (name: string, { size = '64x48', seconds = 1, sound = true } = {}) =>
   madeBy(`ffmpeg -f lavfi -i testsrc=s=${size}:r=24${sound ? ' -f lavfi -i sine' : ''} -t ${seconds}`, name);
+
+/** 64 × 32, red on the left and blue on the right. Not every system can write the format. */
+export const HEIC = Buffer.from(
+  'AAAAHGZ0eXBoZWljAAAAAG1pZjFoZWljbWlhZgAAAaxtZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAAA5waXRtAAAAAAACAAAAEGlkYXQAAAAAAEAAIAAAADhpbG9jAQAAAERAAAIAAQAAAAAAAAHQAAEAAAAAAAAAdgACAAEAAAAAAAAAAQAAAAAAAAAIAAAAOGlpbmYAAAAAAAIAAAAVaW5mZQIAAAEAAQAAaHZjMQAAAAAVaW5mZQIAAAAAAgAAZ3JpZAAAAADXaXBycAAAALVpcGNvAAAAdWh2Y0MBBAgAAAAAAAAAAAAe8AD8/fr6AAAPAyAAAQAXQAEMAf//BAgAAAMAnbgAAAMAAB66AkAhAAEAKkIBAQQIAAADAJ24AAADAAAeoCCBBNlurkprm4EBAwIAAAMAAgAAAwACECIAAQAGRAHBc8CJAAAAFGlzcGUAAAAAAAAAQAAAAEAAAAAUaXNwZQAAAAAAAABAAAAAIAAAABBwaXhpAAAAAAMKCgoAAAAaaXBtYQAAAAAAAAACAAECgQIAAgIDhAAAABppcmVmAAAAAAAAAA5kaW1nAAIAAQABAAAAfm1kYXQAAAByKAGvC2D60p9H//E19++VIOv1f1HvbI+6Sv6EsoHp4SuSydX2AoYO3lkndES1uVKAYvQGT8OGcPPxp/o5U2N8izXJW9QUmRCjnTb14r0xGf5k07z4r6Ljbxl7Roj3qkUnqWHYjklVPlvCvQGHeQm3Wpuw',
+  'base64',
+);
 
 export function probe(bytes: Uint8Array) {
   const file = join(scratchFolder(), 'probed');

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
-import { film, formOf, madeBy, pdf, picture, probe, withPrograms } from '../../testing/media.ts';
+import { film, formOf, HEIC, madeBy, pdf, picture, probe, withPrograms } from '../../testing/media.ts';
 import { school, scratchFolder, type Visitor } from '../../testing/service.ts';
 
 afterEach(() => vi.unstubAllEnvs());
@@ -37,6 +37,24 @@ test('transparency turns white only in JPG, and a photo stays upright', async ()
     session_id: expect.stringMatching(/^s_tool_/),
   });
   expect(await boss.status(`GET ${result.download_url}`)).toBe(404);
+});
+
+withPrograms('a BMP and a telephone’s HEIC are pictures, for the tools and for the models', async () => {
+  const { kim } = await school();
+  const bmp = madeBy('ffmpeg -f lavfi -i color=red:64x32 -frames:v 1', 'a.bmp');
+  for (const photo of [bmp, HEIC]) {
+    const { bytes } = await convert(kim, 'image/convert', { photo }, 'jpg');
+    const { data, info } = await sharp(bytes).raw().toBuffer({ resolveWithObject: true });
+    expect([info.width, info.height, ...[...data.subarray(0, 3)].map((value) => value > 128)]).toEqual([
+      64,
+      32,
+      true,
+      false,
+      false,
+    ]);
+    const init_image = `data:image/png;base64,${photo.toString('base64')}`;
+    expect((await kim.generate('upscale', { init_image })).state).toBe('done');
+  }
 });
 
 withPrograms('films and sounds come in the format asked for', async () => {
@@ -111,6 +129,8 @@ withPrograms('unfit files are refused in one sentence, and leave nothing behind'
   const words = Buffer.from('just some words');
   for (const [tool, format, bytes, said] of [
     ['image/convert', 'png', words, '읽을 수 없어요'],
+    ['image/convert', 'png', Buffer.from('BMW and more words'), '읽을 수 없어요'],
+    ['image/convert', 'png', HEIC.subarray(0, 480), '읽을 수 없어요'],
     ['image/convert', 'png', Buffer.alloc(0), '빈 파일'],
     ['image/convert', '../x', words, '그 형식'],
     ['video/convert', 'mp4', playlist, '읽을 수 없어요'],

@@ -1,5 +1,6 @@
 import type { Workplace } from '../base/programs.ts';
 import { refuse } from '../base/refusal.ts';
+import { decoded } from '../media/decode.ts';
 import { compressPdf, mergePdfs, pagesAsJpeg, picturesOfPdf, splitPdf, textOfPdf } from '../media/pdf.ts';
 import { convertPicture } from '../media/pictures.ts';
 import { convertSound } from '../media/sound.ts';
@@ -42,7 +43,9 @@ const counted = (files: readonly NewFile[], unit: string): Outcome => ({
 
 /** By their path below /api/tools. */
 export const TOOLS: Readonly<Record<string, Tool>> = {
-  'image/convert': toFormat(['jpg', 'png', 'webp'], ({ bytes }, format) => convertPicture(bytes, format)),
+  'image/convert': toFormat(['jpg', 'png', 'webp'], async ({ bytes }, format, place) =>
+    convertPicture(await decoded(bytes, place), format),
+  ),
   'video/convert': toFormat(['mp4', 'gif', 'webm'], ({ file }, format, place) =>
     convertVideo(file, format, place),
   ),

@@ -2,7 +2,7 @@ import { convertPicture } from '../media/pictures.ts';
 import type { Files } from '../store/files.ts';
 import { offeredModels } from './catalog.ts';
 import type { SampleModel } from './model.ts';
-import { orderOf } from './orders.ts';
+import { carryOut } from './orders.ts';
 import { paint } from './samples/painting.ts';
 
 const EXTENSIONS: Readonly<Record<string, string>> = { image: 'jpg', video: 'mp4' };
@@ -18,8 +18,7 @@ export function modelExamples(files: Files, signal: AbortSignal) {
       aspect_ratio: '4:3',
       init_image: `data:image/png;base64,${ground.toString('base64')}`,
     };
-    const order = await orderOf(files, model, params);
-    const [first] = await files.inWorkFolder((folder) => model.make(order, { folder, signal }));
+    const [first] = await carryOut(files, model, params, signal);
     if (typeof first !== 'object') return undefined;
     return model.modality === 'image' ? convertPicture(first.bytes, 'jpg') : first.bytes;
   }

@@ -12,7 +12,7 @@ import type { Store } from '../store/store.ts';
 import { modelNamed, priceOfJob } from './catalog.ts';
 import { checkParams, type Params } from './controls.ts';
 import type { SampleModel } from './model.ts';
-import { orderOf } from './orders.ts';
+import { carryOut } from './orders.ts';
 
 export const JobRequest = z.object({
   model_id: z.string(),
@@ -148,14 +148,13 @@ export class Jobs {
     if (this.#haltedBecause) refuse(503, this.#haltedBecause);
     if (!db.run("UPDATE jobs SET state = 'running' WHERE id = ? AND state = 'queued'", id)) return;
     const begin = Date.now();
-    const order = await orderOf(files, model, params);
-    const made = await files.inWorkFolder((folder) => model.make(order, { folder, signal }));
+    const made = await carryOut(files, model, params, signal);
     await files.keep(typeof made === 'string' ? [] : made, (names) => {
       const job = this.#unfinished(id);
       if (!job?.account) refuse(409, '계정이 삭제돼 생성이 중단됐어요.');
       const outputs = typeof made === 'string' ? [made] : names;
       const { session_id, workflow_id, save } = request;
-      const content = { modality: model.modality, model_id: model.id, prompt: order.prompt, outputs };
+      const content = { modality: model.modality, model_id: model.id, prompt: params.prompt ?? '', outputs };
       const item = save
         ? addItem(this.#store, job.account, { ...content, params, session_id, workflow_id })
         : null;

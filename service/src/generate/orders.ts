@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises';
+import type { Workplace } from '../base/programs.ts';
 import { refuse } from '../base/refusal.ts';
+import { decoded } from '../media/decode.ts';
 import { type Picture, readPicture } from '../media/pictures.ts';
 import { parseDataUrl } from '../media/types.ts';
 import type { Files } from '../store/files.ts';
@@ -20,14 +22,23 @@ async function bytesAt(files: Files, address: string): Promise<Uint8Array> {
 }
 
 /** The job's values with their defaults, and its pictures read. */
-export async function orderOf(files: Files, model: SampleModel, params: Params): Promise<Order> {
+async function orderOf(files: Files, model: SampleModel, params: Params, place: Workplace): Promise<Order> {
   const pictures = new Map<PictureKey, Picture[]>();
   for (const key of pictureKeysOf(model))
     pictures.set(
       key,
       await Promise.all(
-        addressesIn(params, key).map(async (address) => readPicture(await bytesAt(files, address))),
+        addressesIn(params, key).map(async (address) =>
+          readPicture(await decoded(await bytesAt(files, address), place)),
+        ),
       ),
     );
   return { ...optionsOf(model, params), pictures: (key) => pictures.get(key) ?? [] };
 }
+
+/** Has the model make what these values ask for. */
+export const carryOut = (files: Files, model: SampleModel, params: Params, signal: AbortSignal) =>
+  files.inWorkFolder(async (folder) => {
+    const place = { folder, signal };
+    return model.make(await orderOf(files, model, params, place), place);
+  });

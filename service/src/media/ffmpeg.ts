@@ -4,7 +4,8 @@ import { ProgramFailure, runProgram, type Workplace } from '../base/programs.ts'
 import { refuse } from '../base/refusal.ts';
 
 /** Containers only. A playlist posing as a film would have other files of this machine read. */
-const CONTAINERS = 'mov,matroska,avi,mpegts,mpeg,flv,asf,ogg,gif,mp3,wav,flac,aac,aiff,ac3,eac3,amr,caf';
+const CONTAINERS =
+  'mov,matroska,avi,mpegts,mpeg,flv,asf,ogg,gif,mp3,wav,flac,aac,aiff,ac3,eac3,amr,caf,au,w64,mxf';
 
 /** Arguments as they would be typed. None of ours holds a blank. */
 export const words = (line: string): string[] => line.trim().split(/\s+/);

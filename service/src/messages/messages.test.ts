@@ -52,6 +52,14 @@ test('rooms are for their members, who see what they have not read', async () =>
   ]).toEqual([404, 404, 404]);
 });
 
+test('a text is not shared: the reader’s page would fetch it as an address', async () => {
+  const { kim } = await school();
+  await kim.does('POST /generations/note', { text: 'https://example.com/seen.png' });
+  const [note] = await kim.items();
+  const { room_id } = await kim.does('POST /messages/rooms', { user_ids: ['boss'] });
+  expect(await kim.status(`POST /messages/rooms/${room_id}/share`, { generation_id: note?.id })).toBe(400);
+});
+
 test('a shared picture outlives its original, and is saved once', async () => {
   const { kim, boss, enrol } = await school();
   const lee = await enrol('lee');

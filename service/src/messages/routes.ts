@@ -71,6 +71,9 @@ export function messageRoutes(store: Store): Route[] {
         me.id,
         body(z.object({ generation_id: z.int() })).generation_id,
       );
+      // The messenger takes every output for the address of a picture or a player.
+      if (modality === 'text' || modality === 'document')
+        refuse(400, '이미지·영상·오디오만 공유할 수 있어요.');
       send(store, me, room, '생성물을 공유했어요.', { modality, model_id, prompt, outputs });
     }),
 

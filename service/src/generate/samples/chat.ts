@@ -3,7 +3,10 @@ import { type Order, SAMPLE_MARK, type SampleModel } from '../model.ts';
 
 /** Quotes the last question of a transcript, or a plain prompt, and says what was sent. */
 function describe({ prompt, pictures }: Order): string {
-  const turns = prompt.replace(/\s*어시스턴트:\s*$/, '').split(/(?:^|\n\n)(?=(?:사용자|어시스턴트): )/);
+  const turns = prompt
+    .trimEnd()
+    .replace(/어시스턴트:$/, '')
+    .split(/(?:^|\n\n)(?=(?:사용자|어시스턴트): )/);
   const questions = turns.filter((turn) => turn.startsWith('사용자: '));
   const question = (questions.at(-1) ?? prompt).replace(/^사용자: /, '').trim();
   return [
