@@ -10,6 +10,8 @@ const askAndGo: AroundNavHandler = async (navigate, to, options) => {
   if (await mayLeaveTool()) navigate(to, options);
 };
 
+const StudioIndexPage = () => <Redirect to="/studio/image" replace />;
+
 /** The frame of every address under /studio: the bar above, one tool below. */
 export function StudioLayout() {
   useEffect(() => {
@@ -24,9 +26,7 @@ export function StudioLayout() {
             <TopBar key={user.user_id} user={user} setUser={setUser} />
             <Switch>
               <Route path="/studio/:tool">{({ tool }) => <ToolPage id={tool} />}</Route>
-              <Route>
-                <Redirect to="/studio/image" replace />
-              </Route>
+              <Route component={StudioIndexPage} />
             </Switch>
           </div>
         </Router>

@@ -40,7 +40,13 @@ export function ToolPage({ id }: { id: string }) {
     <div className="flex min-h-0 flex-1">
       {id === 'canvas' && <WorkflowRail active={query.get('wf')} onNew={onNew} />}
       {WITH_SESSIONS.includes(id) && (
-        <SessionRail tool={id} session={query.get('rsid')} reuse={query.get('reuse')} onNew={onNew} />
+        <SessionRail
+          key={id}
+          tool={id}
+          session={query.get('rsid')}
+          reuse={query.get('reuse')}
+          onNew={onNew}
+        />
       )}
       <iframe
         key={`${src} ${fresh}`}

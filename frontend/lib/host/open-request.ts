@@ -1,4 +1,5 @@
 /** How one tool opens another: which parameters may pass, and the address that carries them. */
+import { mayFetch } from './editor.ts';
 import { findTool } from './tools.ts';
 
 export interface OpenRequest {
@@ -17,14 +18,8 @@ export interface OpenRequest {
   run?: boolean;
 }
 
-const PRIVATE_HOST = /^(localhost$|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|\[)/;
-
-/** An address of our own, or a public one over https. The parsed host counts: 2130706433 is 127.0.0.1. */
-export function isSafeOpenUrl(value: string, origin = location.origin): boolean {
-  if (value.length > 1500 || !URL.canParse(value)) return false;
-  const url = new URL(value);
-  return url.origin === origin || (url.protocol === 'https:' && !PRIVATE_HOST.test(url.hostname));
-}
+export const isSafeOpenUrl = (value: string, origin = location.origin): boolean =>
+  value.length <= 1500 && URL.canParse(value) && mayFetch(new URL(value), origin);
 
 const matches = (pattern: RegExp) => (value: string) => pattern.test(value);
 

@@ -11,14 +11,14 @@ export interface PickerItem {
   text?: string;
 }
 
-const LABELS: Readonly<Record<string, string>> = {
+const MODALITY_LABELS: Readonly<Record<string, string>> = {
   image: '이미지',
   video: '영상',
   audio: '오디오',
   note: '텍스트',
   document: '문서',
 };
-export const labelOf = (kind: string) => LABELS[kind] ?? kind;
+export const labelOf = (kind: string) => MODALITY_LABELS[kind] ?? kind;
 
 const isMediaUrl = (output: unknown): output is string =>
   typeof output === 'string' && /^(https?:|data:image\/|\/(?!\/))/.test(output);

@@ -1,3 +1,4 @@
+import { UNFINISHED_LOCK } from '../host/editor.ts';
 import { confirmDialog } from './dialogs.ts';
 
 /**
@@ -7,7 +8,7 @@ import { confirmDialog } from './dialogs.ts';
 export async function mayLeaveTool(): Promise<boolean> {
   // Without an encrypted line, a browser offers no locks, and the editor can't run.
   const { held = [] } = (await navigator.locks?.query()) ?? {};
-  if (!held.some(({ name }) => name === 'tavo-unfinished')) return true;
+  if (!held.some(({ name }) => name === UNFINISHED_LOCK)) return true;
   return confirmDialog('아직 끝나지 않았거나 저장하지 못한 작업이 있어요. 지금 나가면 사라져요.', {
     okLabel: '나가기',
     cancelLabel: '머무르기',

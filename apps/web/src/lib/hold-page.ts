@@ -1,3 +1,5 @@
-/** Does work that would be lost with this page. The Studio looks for this lock and asks before it takes a tool away. */
+import { UNFINISHED_LOCK } from './host-contract.ts';
+
+/** Does work that would be lost with this page. */
 export const holdPage = <Result>(work: () => Promise<Result>) =>
-  navigator.locks.request('tavo-unfinished', { mode: 'shared' }, work);
+  navigator.locks.request(UNFINISHED_LOCK, { mode: 'shared' }, work);

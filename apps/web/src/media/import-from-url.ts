@@ -1,13 +1,11 @@
 import { toast } from 'sonner';
 import type { Editor } from '../editor/editor.ts';
 import { holdPage } from '../lib/hold-page.ts';
+import { mayFetch } from '../lib/host-contract.ts';
 import { processMediaAssets } from './process-media-assets.ts';
 
 const LONGEST_ADDRESS = 2000;
 const LONGEST_DATA = 40_000_000;
-
-/** This machine and its neighbours, which an address from outside must not reach; 2130706433 is parsed as 127.0.0.1. */
-const PRIVATE_HOST = /^(localhost$|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|\[)/;
 
 /** The address of a medium from outside, or null when it must not be fetched. */
 export function resolveImportUrl(text: string | null | undefined): URL | null {
@@ -16,8 +14,7 @@ export function resolveImportUrl(text: string | null | undefined): URL | null {
   if (text.length > (isData ? LONGEST_DATA : LONGEST_ADDRESS)) return null;
   const { origin } = window.location;
   const url = URL.parse(text, origin);
-  if (!url || isData || url.origin === origin) return url;
-  return url.protocol === 'https:' && !PRIVATE_HOST.test(url.hostname) ? url : null;
+  return url && (isData || mayFetch(url, origin)) ? url : null;
 }
 
 function getFileName({ protocol, pathname }: URL): string {

@@ -1,0 +1,2 @@
+/** All that the Studio takes of the editor's source. */
+export { mayFetch, UNFINISHED_LOCK } from '../../../apps/web/src/lib/host-contract.ts';
