@@ -23,5 +23,5 @@ test.for([
   });
   const pixels = await createShrinker({ width: 2, height: 1 })(frame);
   frame.close();
-  expect([...pixels].map((byte) => Math.round(byte / 25.5))).toEqual([10, 0, 0, 10, 0, 10, 0, 10]);
+  expect([...pixels.data].map((byte) => Math.round(byte / 25.5))).toEqual([10, 0, 0, 10, 0, 10, 0, 10]);
 });

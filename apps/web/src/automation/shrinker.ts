@@ -21,9 +21,11 @@ const CHANNELS: Partial<Record<VideoPixelFormat, typeof PLANAR | typeof INTERLEA
   NV12: INTERLEAVED,
 };
 
-/** Makes pictures small, and gives their pixels as red, green, blue and alpha. */
-export function createShrinker(size: Size) {
-  const { context } = createCanvasSurface({ ...size, willReadFrequently: true });
+/** Makes pictures small. With a `fineness` of 2, each pixel is the mean of two by two places of the picture. */
+export function createShrinker(result: Size, fineness = 1) {
+  const grid = { width: result.width * fineness, height: result.height * fineness };
+  const { context } = createCanvasSurface({ ...result, willReadFrequently: true });
+  if (fineness > 1) context.imageSmoothingQuality = 'medium';
   context.globalCompositeOperation = 'copy';
   let bytes = new Uint8Array();
 
@@ -34,31 +36,31 @@ export function createShrinker(size: Size) {
     if (bytes.length < frame.allocationSize()) bytes = new Uint8Array(frame.allocationSize());
     const { width, height } = frame.visibleRect;
     const planes = await frame.copyTo(bytes);
-    const samples = new Uint8Array(3 * size.width * size.height);
+    const samples = new Uint8Array(3 * grid.width * grid.height);
     let next = 0;
     for (const [plane, first, step, pixels] of channels) {
       const { offset, stride } = planes[plane] as PlaneLayout;
-      for (let y = 0.5; y < size.height; y++) {
-        const row = offset + first + stride * Math.floor((y * height) / size.height / pixels);
-        for (let x = 0.5; x < size.width; x++) {
-          samples[next++] = bytes[row + step * Math.floor((x * width) / size.width / pixels)] as number;
+      for (let y = 0.5; y < grid.height; y++) {
+        const row = offset + first + stride * Math.floor((y * height) / grid.height / pixels);
+        for (let x = 0.5; x < grid.width; x++) {
+          samples[next++] = bytes[row + step * Math.floor((x * width) / grid.width / pixels)] as number;
         }
       }
     }
     const colorSpace = frame.colorSpace.toJSON();
     return new VideoFrame(samples, {
       format: 'I444',
-      codedWidth: size.width,
-      codedHeight: size.height,
+      codedWidth: grid.width,
+      codedHeight: grid.height,
       timestamp: 0,
       colorSpace,
     });
   }
 
-  return async (picture: CanvasImageSource): Promise<Uint8ClampedArray> => {
-    const small = picture instanceof VideoFrame ? await thinOut(picture) : null;
-    context.drawImage(small ?? picture, 0, 0, size.width, size.height);
-    small?.close();
-    return context.getImageData(0, 0, size.width, size.height).data;
+  return async (picture: CanvasImageSource): Promise<ImageData> => {
+    const thinned = picture instanceof VideoFrame ? await thinOut(picture) : null;
+    context.drawImage(thinned ?? picture, 0, 0, result.width, result.height);
+    thinned?.close();
+    return context.getImageData(0, 0, result.width, result.height);
   };
 }

@@ -2,6 +2,7 @@ import type { FaceDetector } from '@mediapipe/tasks-vision';
 import { withBasePath } from '../../lib/base-path.ts';
 import { createCanvasSurface } from '../../lib/canvas-surface.ts';
 import type { ClipFrame } from '../clip-frames.ts';
+import { createShrinker } from '../shrinker.ts';
 
 /** The side of the model's square input. */
 const SIDE = 192;
@@ -15,13 +16,11 @@ export interface Face {
   readonly size: number;
 }
 
-export type FindFaces = (frame: ClipFrame) => Face[];
-
-let loading: Promise<FindFaces | null> | undefined;
+let loading: Promise<FaceDetector | null> | undefined;
 
 /** Null when the detector can't be had; the next call tries again. */
-export function loadFaceDetector(): Promise<FindFaces | null> {
-  loading ??= createDetector().then(searchInSquares, (error) => {
+function loadFaceDetector(): Promise<FaceDetector | null> {
+  loading ??= createDetector().catch((error) => {
     console.warn('No face detection:', error);
     loading = undefined;
     return null;
@@ -43,24 +42,31 @@ async function createDetector(): Promise<FaceDetector> {
   );
 }
 
-/** Squeezed into one square, a wide picture loses its small faces. */
-function searchInSquares(detector: FaceDetector): FindFaces {
-  const { context } = createCanvasSurface({ width: SIDE, height: SIDE, willReadFrequently: true });
-  context.imageSmoothingQuality = 'high';
-  context.globalCompositeOperation = 'copy';
-  return ({ picture, width, height }) => {
-    const side = Math.min(width, height);
-    const count = width === height ? 1 : Math.ceil((OVERLAP * Math.max(width, height)) / side);
+/** For the frames of one film. It looks square by square: squeezed into one, a wide picture loses its small faces. */
+export async function createFaceFinder(): Promise<((frame: ClipFrame) => Promise<Face[]>) | null> {
+  const detector = await loadFaceDetector();
+  if (!detector) return null;
+  const { context: square } = createCanvasSurface({ width: SIDE, height: SIDE, willReadFrequently: true });
+  let shrink: ReturnType<typeof createShrinker> | undefined;
+  return async (frame) => {
+    const scale = SIDE / Math.min(frame.width, frame.height);
+    shrink ??= createShrinker(
+      { width: Math.round(frame.width * scale), height: Math.round(frame.height * scale) },
+      2,
+    );
+    const picture = await shrink(frame.picture);
+    const { width, height } = picture;
+    const count = width === height ? 1 : Math.ceil((OVERLAP * Math.max(width, height)) / SIDE);
     return Array.from({ length: count }, (_, index) => index / Math.max(1, count - 1)).flatMap((along) => {
-      const [left, top] = [along * (width - side), along * (height - side)];
-      context.drawImage(picture, left, top, side, side, 0, 0, SIDE, SIDE);
-      const { detections } = detector.detect(context.getImageData(0, 0, SIDE, SIDE));
+      const [left, top] = [Math.round(along * (width - SIDE)), Math.round(along * (height - SIDE))];
+      square.putImageData(picture, -left, -top);
+      const { detections } = detector.detect(square.getImageData(0, 0, SIDE, SIDE));
       return detections
         .flatMap(({ boundingBox }) => boundingBox ?? [])
         .map((box) => ({
-          x: (left + ((box.originX + box.width / 2) * side) / SIDE) / width,
-          y: (top + ((box.originY + box.height / 2) * side) / SIDE) / height,
-          size: (box.width * side) / SIDE / width,
+          x: (left + box.originX + box.width / 2) / width,
+          y: (top + box.originY + box.height / 2) / height,
+          size: box.width / width,
         }));
     });
   };

@@ -4,7 +4,7 @@ import { withClipFrames } from '../clip-frames.ts';
 import type { ClipSource } from '../clip-job.ts';
 import { mirrored, secondsOf } from '../clip-time.ts';
 import { createShrinker } from '../shrinker.ts';
-import { type Face, loadFaceDetector } from './face-detector.ts';
+import { createFaceFinder, type Face } from './face-detector.ts';
 import { CENTER, type FaceSample } from './focus.ts';
 import type { FocusTrack } from './reframe.ts';
 
@@ -22,7 +22,7 @@ export async function trackFocus(input: {
 }): Promise<FocusTrack> {
   const { element, onProgress } = input;
   const count = Math.ceil(secondsOf(element) * SAMPLES_PER_SECOND);
-  const findFaces = await loadFaceDetector();
+  const findFaces = await createFaceFinder();
   const shrink = createShrinker(SKETCH);
   const seen: (FaceSample & { columns: number[] })[] = [];
   let size: CanvasSize | undefined;
@@ -31,15 +31,15 @@ export async function trackFocus(input: {
     let earlier: Uint8ClampedArray | undefined;
     for (let index = 0; index < count; index++) {
       onProgress(index / count);
-      // A frame that is at hand comes without a pause, in which the page could draw.
+      // A frame that is at hand comes at once, and would leave the page no moment to draw.
       await new Promise((resolve) => setTimeout(resolve));
       const time = index / SAMPLES_PER_SECOND;
       const frame = await readFrame({ time });
       if (!frame) continue;
       size = { width: frame.width, height: frame.height };
-      const found = pickFace(findFaces?.(frame) ?? [], face);
+      const found = pickFace((await findFaces?.(frame)) ?? [], face);
       face = found ?? face;
-      const sketch = await shrink(frame.picture);
+      const { data: sketch } = await shrink(frame.picture);
       const columns = weighColumns(sketch, earlier ?? sketch);
       earlier = sketch;
       seen.push({ time: mirrored(element, time), ...CENTER, ...found, found: Boolean(found), columns });

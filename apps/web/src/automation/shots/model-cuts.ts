@@ -68,7 +68,7 @@ async function* readWindows(count: number, read: (index: number) => ReturnType<R
       if (place === 0 || (index > 0 && index < count)) {
         const frame = await read(Math.max(0, index));
         if (!frame) throw new Error(`Frame ${index} could not be read`);
-        pixels = (await shrink(frame.picture)).filter((_, byte) => byte % 4 !== 3);
+        pixels = (await shrink(frame.picture)).data.filter((_, byte) => byte % 4 !== 3);
       }
       window.set(pixels, place * FRAME_BYTES);
     }

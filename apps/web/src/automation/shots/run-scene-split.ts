@@ -67,7 +67,7 @@ async function detectColorCuts(durationSeconds: number, readFrame: ReadFrame): P
   for (let index = 0; index * DEFAULT_SAMPLE_SECONDS < durationSeconds; index++) {
     const time = index * DEFAULT_SAMPLE_SECONDS;
     const frame = await readFrame({ time });
-    if (frame) frames.push(toSignature(time, await shrink(frame.picture)));
+    if (frame) frames.push(toSignature(time, (await shrink(frame.picture)).data));
   }
   return frames.length < 2 ? null : findSceneCuts({ frames });
 }

@@ -58,6 +58,9 @@ export class Recognizer {
       const options = { device, dtype, progress_callback };
       return new Recognizer(await pipeline('automatic-speech-recognition', modelId, options));
     } catch (error) {
+      if (/failed to fetch|network error/i.test(String(error))) {
+        throw new Error('인터넷에서 모델을 내려받지 못했어요', { cause: error });
+      }
       if (/create a session|JSON/.test(String(error))) await forgetDownload(modelId);
       throw error;
     }

@@ -98,6 +98,13 @@ test('a model that fails on the graphics card gives way to the small one, once',
   expect(await downloads()).toEqual(before);
 });
 
+test('without a network it says so', async () => {
+  const { service } = serviceAt('', { hub: 'http://127.0.0.1:1/' });
+  await expect(service.transcribe({ audioData: tone(TONE.ko, 1) })).rejects.toThrow(
+    '모델을 내려받지 못했어요',
+  );
+});
+
 test('a worker that cannot start fails its request, and so does an unknown model', async () => {
   const { service } = serviceAt('words', {
     startWorker: () => new Worker('/toy-hub/none/resolve/main/lost.js'),

@@ -37,6 +37,9 @@ async function follow(run: Promise<CaptionsOutcome>): Promise<void> {
   else if (outcome.error) toast.error(outcome.error);
 }
 
+/** The outcome stands under the button, which is often the last thing in view. */
+const reveal = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' });
+
 /** Captions from the speech of the scene, or from a subtitle file. */
 export function Captions() {
   const editor = useEditor();
@@ -102,12 +105,15 @@ export function Captions() {
           자막 생성
         </RunButton>
         {error && (
-          <Alert variant="destructive" className="wrap-anywhere p-3 text-xs">
+          <Alert ref={reveal} variant="destructive" className="wrap-anywhere p-3 text-xs">
             {error}
           </Alert>
         )}
         {warnings.length > 0 && (
-          <ul className="flex flex-col gap-1 rounded-lg border border-caution/40 bg-caution/10 p-3 text-caution text-xs">
+          <ul
+            ref={reveal}
+            className="flex flex-col gap-1 rounded-lg border border-caution/40 bg-caution/10 p-3 text-caution text-xs"
+          >
             {warnings.map((warning) => (
               <li key={warning}>{warning}</li>
             ))}

@@ -21,7 +21,7 @@ export function ToolRow(props: ToolRowProps) {
   const { icon: Icon, title, description, hint, busy, disabled, expanded, onClick, children } = props;
   const Chevron = expanded ? ChevronDown : ChevronRight;
   return (
-    <div className={cn('rounded-md border border-transparent', expanded && 'border-border')}>
+    <div className={cn('@container rounded-md border border-transparent', expanded && 'border-border')}>
       <button
         type="button"
         title={hint ?? description}
@@ -33,7 +33,7 @@ export function ToolRow(props: ToolRowProps) {
           'focus-visible:ring-2 focus-visible:ring-ring enabled:hover:bg-accent disabled:cursor-default disabled:opacity-50',
         )}
       >
-        <span className="grid size-8 shrink-0 place-items-center rounded-sm bg-accent">
+        <span className="grid @max-[12rem]:size-4 size-8 shrink-0 place-items-center rounded-sm bg-accent">
           {busy ? <Spinner /> : <Icon className="size-4" />}
         </span>
         <span className="min-w-0 flex-1">
