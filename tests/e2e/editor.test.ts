@@ -2,6 +2,7 @@ import { buffer } from 'node:stream/consumers';
 import { ALL_FORMATS, BufferSource, Input } from 'mediabunny';
 import { chromium, type Page } from 'playwright';
 import { expect, inject, onTestFinished, test } from 'vitest';
+import { toySpeechModel } from '../../apps/web/testing/toy-models.ts';
 import { CHROMIUM_FLAGS, findChromium } from '../../tools/chromium.mjs';
 import { visit } from './visitor.ts';
 
@@ -111,4 +112,27 @@ test('a film with a picture, a title and sound is exported by mouse alone', {
   expect([await picture?.getDisplayWidth(), await picture?.getDisplayHeight()]).toEqual([1920, 1080]);
   expect(await film.getPrimaryAudioTrack()).not.toBeNull();
   expect(await film.computeDuration()).toBeCloseTo(5, 1);
+});
+
+test('speech becomes captions; the model is all that comes from outside, and nothing comes before it is needed', async () => {
+  const page = await visit('/editor/projects');
+  const model = toySpeechModel({ timesWords: true });
+  const asked: string[] = [];
+  page.context().on('request', (request) => asked.push(request.url()));
+  await page.context().route('**/resolve/main/**', (route) => {
+    const file = model[route.request().url().split('/resolve/main/')[1] ?? ''];
+    return route.fulfill({ body: Buffer.from(file ?? []), headers: { 'Access-Control-Allow-Origin': '*' } });
+  });
+  await page.goto('/editor/editor');
+  const sound = { name: '말.wav', mimeType: 'audio/wav', buffer: makeTone({ seconds: 12 }) };
+  await page.getByRole('region', { name: '자산' }).locator('input[type=file]').setInputFiles(sound);
+  for (const name of ['말.wav 타임라인에 추가', /^자동화$/, '자막 자동 만들기'])
+    await page.getByRole('button', { name }).click();
+  expect(asked.filter((url) => /onnx|vision/.test(url))).toEqual([]);
+
+  await page.getByRole('button', { name: '자막 생성' }).click();
+  await timelineOf(page).getByText('안녕하세요').waitFor({ timeout: 50_000 });
+  expect(
+    asked.filter((url) => !url.includes(inject('origin')) && !/^data:|\/whisper-small\//.test(url)),
+  ).toEqual([]);
 });

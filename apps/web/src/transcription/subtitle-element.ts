@@ -11,6 +11,8 @@ import type { CaptionPlacement, CaptionStyle } from './caption-style.ts';
 const USUAL_FONT_SIZE = 5;
 const USUAL_LINE_SHARE = 0.8;
 const USUAL_VERTICAL_MARGIN = 0.05;
+/** In font sizes. */
+const WIDEST_LETTER = 1.25;
 
 /** A caption as a text on the canvas: wrapped to its width and placed at its margin. */
 export function buildSubtitleTextElement(input: {
@@ -35,14 +37,15 @@ export function buildSubtitleTextElement(input: {
     .trim()
     .split(/\r?\n/)
     .map((line) => line.trim().split(/\s+/));
-  // Measuring is what takes the time, and most captions fit as they are.
-  let measured = measure(lines.map((words) => words.join(' ')).join('\n'));
-  if (measured.block.maxWidth > maxWidth) {
-    const fits = (line: string) => measure(line).block.maxWidth <= maxWidth;
-    measured = measure(lines.flatMap((words) => wrap(words, fits)).join('\n'));
-  }
-  const content = measured.lines.join('\n');
-  const rect = getTextVisualRect({ ...measured, background });
+  const fontPixels = (look.fontSize * canvasSize.height) / FONT_SIZE_SCALE_REFERENCE;
+  const isShort = (line: string) =>
+    line.length * (WIDEST_LETTER * fontPixels + look.letterSpacing) <= maxWidth;
+  const fits = (line: string) => isShort(line) || measure(line).block.maxWidth <= maxWidth;
+  const wrapped = lines.flatMap((words) => wrap(words, fits));
+  const content = wrapped.join('\n');
+  // Measuring letters is what takes the time, and a text is anchored at the side it is aligned to: its place
+  // depends only on the number of its lines.
+  const rect = getTextVisualRect({ ...measure('\n'.repeat(wrapped.length - 1)), background });
   // Both ends are rounded, not the length: captions that touch must not overlap.
   const startTime = mediaTimeFromSeconds({ seconds: caption.startTime });
   const endTime = mediaTimeFromSeconds({ seconds: caption.startTime + caption.duration });
