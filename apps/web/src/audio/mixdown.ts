@@ -1,3 +1,5 @@
+import { groupBy } from '../lib/group-by.ts';
+import { joinSpans } from '../lib/spans.ts';
 import type { MediaAsset, SceneTracks } from '../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { MediaTime } from '../model/time/types.ts';
@@ -33,7 +35,7 @@ export const createTimelineAudioBuffer = async (input: MixdownInput): Promise<Au
 export async function mixTimeline(input: MixdownInput): Promise<Mixdown> {
   const { duration, sampleRate = DEFAULT_SAMPLE_RATE, signal } = input;
   const clips = collectAudioClips(input).filter((clip) => !clip.muted && clip.duration > 0);
-  const sources = [...Map.groupBy(clips, ({ sourceKey }) => sourceKey).values()];
+  const sources = [...groupBy(clips, ({ sourceKey }) => sourceKey).values()];
   if (sources.length === 0) return { buffer: null, missingSounds: [] };
   const mix = new AudioBuffer({
     numberOfChannels: 2,
@@ -92,19 +94,6 @@ export async function mixSource(input: {
     source.close();
   }
   return true;
-}
-
-type Span = ClipVoice['span'];
-
-/** Spans in order, those that overlap joined into one. */
-function joinSpans(spans: readonly Span[]): Span[] {
-  const joined: Span[] = [];
-  for (const span of spans.toSorted((a, b) => a.from - b.from)) {
-    const last = joined.at(-1);
-    if (last && span.from <= last.to) joined[joined.length - 1] = { ...last, to: Math.max(last.to, span.to) };
-    else joined.push(span);
-  }
-  return joined;
 }
 
 function addTo(mix: Float32Array, samples: Float32Array, start: number): void {

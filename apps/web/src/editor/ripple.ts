@@ -1,19 +1,14 @@
+import { joinSpans, type Span } from '../lib/spans.ts';
 import type { TrackElement } from '../model/elements/types.ts';
 import { getDisplayTracks, mapSceneTracks, withElements } from '../model/project/scene-tracks.ts';
 import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
-import type { MediaTime } from '../model/time/types.ts';
 
 type Elements = readonly TrackElement[];
 
-interface Interval {
-  readonly start: MediaTime;
-  readonly end: MediaTime;
-}
-
-const spanOf = (element: TrackElement): Interval => ({
-  start: element.startTime,
-  end: getElementEnd(element),
+const spanOf = (element: TrackElement): Span => ({
+  from: element.startTime,
+  to: getElementEnd(element),
 });
 
 /**
@@ -53,49 +48,39 @@ function findGaps(
   before: Elements,
   after: Elements,
   isDeleted: (element: TrackElement) => boolean,
-): readonly Interval[] {
+): readonly Span[] {
   const old = new Set(before.map(({ id }) => id));
   const kept = new Map(after.map((element) => [element.id, element]));
-  const vacated = before.flatMap((element): Interval[] => {
+  const vacated = before.flatMap((element): Span[] => {
     const now = kept.get(element.id);
     if (!now) return isDeleted(element) ? [spanOf(element)] : [];
-    return [{ start: getElementEnd(now), end: getElementEnd(element) }];
+    return [{ from: getElementEnd(now), to: getElementEnd(element) }];
   });
   const arrived = after.filter(({ id }) => !old.has(id)).map(spanOf);
-  return merge(arrived).reduce(cutOut, merge(vacated));
+  return joinSpans(arrived.filter(isNotEmpty)).reduce(cutOut, joinSpans(vacated.filter(isNotEmpty)));
 }
 
-function merge(intervals: readonly Interval[]): readonly Interval[] {
-  const merged: Interval[] = [];
-  for (const { start, end } of intervals.filter(isNotEmpty).toSorted((a, b) => a.start - b.start)) {
-    const last = merged.at(-1);
-    if (last && start <= last.end) merged[merged.length - 1] = { ...last, end: Math.max(last.end, end) };
-    else merged.push({ start, end });
-  }
-  return merged;
-}
+const isNotEmpty = ({ from, to }: Span) => from < to;
 
-const isNotEmpty = ({ start, end }: Interval) => start < end;
-
-const cutOut = (intervals: readonly Interval[], hole: Interval): readonly Interval[] =>
-  intervals.flatMap(({ start, end }) =>
+const cutOut = (spans: readonly Span[], hole: Span): readonly Span[] =>
+  spans.flatMap(({ from, to }) =>
     [
-      { start, end: Math.min(end, hole.start) },
-      { start: Math.max(start, hole.end), end },
+      { from, to: Math.min(to, hole.from) },
+      { from: Math.max(from, hole.to), to },
     ].filter(isNotEmpty),
   );
 
 /** Later clips move no farther than there is room: other clips may stand within the gap. */
-function closeGap(elements: Elements, gap: Interval): Elements {
+function closeGap(elements: Elements, gap: Span): Elements {
   let lastStaying = 0;
   let firstMoving = Number.POSITIVE_INFINITY;
-  for (const { start, end } of elements.map(spanOf)) {
-    if (start < gap.end) lastStaying = Math.max(lastStaying, end);
-    else firstMoving = Math.min(firstMoving, start);
+  for (const { from, to } of elements.map(spanOf)) {
+    if (from < gap.to) lastStaying = Math.max(lastStaying, to);
+    else firstMoving = Math.min(firstMoving, from);
   }
-  const shift = Math.min(gap.end - gap.start, firstMoving - lastStaying);
+  const shift = Math.min(gap.to - gap.from, firstMoving - lastStaying);
   if (shift <= 0) return elements;
   return elements.map((element) =>
-    element.startTime < gap.end ? element : { ...element, startTime: element.startTime - shift },
+    element.startTime < gap.to ? element : { ...element, startTime: element.startTime - shift },
   );
 }

@@ -1,4 +1,5 @@
 import { GestureController } from '../lib/gesture-controller.ts';
+import { clamp01 } from '../lib/numbers.ts';
 import {
   type ColorDigits,
   digitsToHsv,
@@ -29,8 +30,6 @@ interface Changing {
   readonly reported: ColorDigits | null;
 }
 
-const clamp = (value: number) => Math.min(Math.max(value, 0), 1);
-
 /** One change of a colour, by dragging or by holding an arrow key: live values, then one final one. */
 export class ColorController extends GestureController<ColorInputs, Changing> {
   override get isCancellable(): boolean {
@@ -40,7 +39,7 @@ export class ColorController extends GestureController<ColorInputs, Changing> {
   press(target: ColorTarget, area: Element, event: { clientX: number; clientY: number }): void {
     const follow = ({ clientX, clientY }: { clientX: number; clientY: number }) => {
       const { left, top, width, height } = area.getBoundingClientRect();
-      this.#moveTo(clamp((clientX - left) / width), clamp((clientY - top) / height));
+      this.#moveTo(clamp01((clientX - left) / width), clamp01((clientY - top) / height));
     };
     this.#begin(target);
     this.listen('pointermove', follow);
@@ -55,7 +54,7 @@ export class ColorController extends GestureController<ColorInputs, Changing> {
     if (this.state.kind === 'idle') return;
     const { hsv, alpha } = this.state;
     const x = { field: hsv.s, hue: hsv.h / 360, alpha }[target];
-    this.#moveTo(clamp(x + right / 100), clamp(1 - hsv.v + down / 100));
+    this.#moveTo(clamp01(x + right / 100), clamp01(1 - hsv.v + down / 100));
   }
 
   readonly release = (): void => {

@@ -1,4 +1,5 @@
 /** Dragging a number: how far a pointer movement in pixels takes a value. */
+import { clamp } from '../lib/numbers.ts';
 
 /** Within `from` to `to`, this many pixels change the value by 1. */
 export interface ScrubRange {
@@ -12,10 +13,8 @@ export interface ScrubLimits {
   readonly max?: number;
 }
 
-const clamp = (
-  value: number,
-  { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY }: ScrubLimits,
-) => Math.min(Math.max(value, min), max);
+const within = (value: number, { min = -Infinity, max = Infinity }: ScrubLimits) =>
+  clamp({ value, min, max });
 
 /**
  * Walks from range to range, each at its own speed, until the movement is spent.
@@ -29,7 +28,7 @@ export function scrubOverRanges(
   limits: ScrubLimits = {},
 ): number {
   const isUp = pixels > 0;
-  let value = clamp(start, limits);
+  let value = within(start, limits);
   let left = Math.abs(pixels);
   while (left > 0) {
     const range = ranges.find(({ from, to }) =>
@@ -45,5 +44,5 @@ export function scrubOverRanges(
     value = boundary;
     left -= cost;
   }
-  return clamp(value, limits);
+  return within(value, limits);
 }

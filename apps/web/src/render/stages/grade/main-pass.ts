@@ -1,4 +1,5 @@
 /** The steps of a grade that look at one pixel alone. Those that would change nothing are left out. */
+import { convertLrgbToRgb, convertRgbToLrgb } from 'culori';
 import type { Size } from '../../../core/index.ts';
 import { type LineStep, loops, type PixelBlock } from '../../../core/pixel-block.ts';
 import { curveLut, isIdentityCurve, wrappedCurveLut } from '../../../model/color/curves.ts';
@@ -26,9 +27,11 @@ export interface Grading {
   readonly top: number;
 }
 
-const toLinear = (value: number) => (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4);
-const fromLinear = (light: number) =>
-  light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055;
+/** An sRGB value whose light is multiplied by `gain`. */
+function amplify(value: number, gain: number): number {
+  const light = convertRgbToLrgb({ r: value, g: 0, b: 0 });
+  return convertLrgbToRgb({ ...light, r: light.r * gain }).r;
+}
 
 const basicOf = (values: CorvelaValues) => (values.basicOn ? values : CORVELA_DEFAULTS);
 const creativeOf = (values: CorvelaValues) => (values.creativeOn ? values : CORVELA_DEFAULTS);
@@ -40,7 +43,7 @@ function read({ block, values }: Grading): LineStep[] {
   const gains = [1 + 0.0035 * temperature, 1 - 0.003 * tint, 1 - 0.0035 * temperature] as const;
   const black = -0.0015 * blacks;
   const span = 1 - 0.0015 * whites - black;
-  const level = (byte: number, gain: number) => (fromLinear(toLinear(byte / 255) * gain) - black) / span;
+  const level = (byte: number, gain: number) => (amplify(byte / 255, gain) - black) / span;
   return [readThrough(block, (byte, channel) => level(byte, gains[channel] * 2 ** exposure))];
 }
 
