@@ -61,7 +61,7 @@ export function AdminConsole() {
             {group.tabs.map(({ id, label }) => (
               <button
                 key={id}
-                className="btn justify-start aria-[current=true]:bg-brand/10 aria-[current=true]:font-semibold aria-[current=true]:text-brand"
+                className="btn justify-start aria-[current=true]:chosen"
                 type="button"
                 aria-current={id === shown}
                 onClick={() => show(id)}
@@ -84,7 +84,7 @@ export function AdminConsole() {
           </button>
         </div>
       </aside>
-      <main key={shown} className="min-w-0 flex-1 overflow-y-auto p-5">
+      <main key={shown} className="min-w-0 flex-1 overflow-y-auto p-5 [scrollbar-gutter:stable]">
         <div className="mx-auto flex max-w-5xl flex-col gap-4">{Panel && <Panel />}</div>
       </main>
     </div>

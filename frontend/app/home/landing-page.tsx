@@ -14,7 +14,7 @@ async function download(event: MouseEvent): Promise<void> {
 }
 
 const DownloadLink = ({ children }: { children: string }) => (
-  <a className="btn-main rounded-xl px-6 py-3 text-lg" href={INSTALLER} onClick={download}>
+  <a className="btn-main px-6 py-3 text-lg" href={INSTALLER} onClick={download}>
     {children}
   </a>
 );
@@ -55,7 +55,7 @@ export function LandingPage() {
           </p>
           <div className="mt-10 flex flex-wrap justify-center gap-3">
             <DownloadLink>⬇️ Windows용 다운로드</DownloadLink>
-            <a className="btn-line rounded-xl px-6 py-3 text-lg" href="#pricing">
+            <a className="btn-line px-6 py-3 text-lg" href="#pricing">
               도입 안내
             </a>
           </div>

@@ -8,7 +8,7 @@ function RoomRow({ room, myId }: { room: Room; myId: string }) {
   const group = room.kind === 'group';
   return (
     <button
-      className="flex w-full items-center gap-2.5 rounded-xl p-2 text-left -outline-offset-2 hover:bg-raised aria-[current=true]:bg-brand/10"
+      className="flex w-full items-center gap-2.5 rounded-md p-2 text-left -outline-offset-2 hover:bg-raised aria-[current=true]:bg-brand/10"
       type="button"
       aria-current={isOpen}
       onClick={() => openRoom(room.room_id)}

@@ -45,7 +45,7 @@ function Market() {
 
   const offered = workflows && offeredWorkflows(workflows, filter, search);
   return (
-    <main className="h-full overflow-y-auto">
+    <main className="h-full overflow-y-auto [scrollbar-gutter:stable]">
       <div className="mx-auto flex max-w-6xl flex-col gap-5 px-6 py-8">
         <header className="text-center">
           <h1 className="text-2xl font-bold">워크플로우를 골라 바로 만들어 보세요.</h1>

@@ -73,7 +73,7 @@ export function ProfilePanel({ user, credits, onChange, onClose }: ProfilePanelP
         {THEMES.map(([value, label]) => (
           <button
             key={value}
-            className={`btn border px-1 ${theme === value ? 'border-brand bg-raised' : 'border-line'}`}
+            className={`btn border px-1 ${theme === value ? 'chosen border-brand/50' : 'border-line'}`}
             type="button"
             aria-pressed={theme === value}
             onClick={() => {

@@ -47,7 +47,7 @@ export function Rail({ label, onNew, state, empty, children }: RailProps) {
       ) : state.rows.length === 0 ? (
         <p className="p-2 text-soft">{empty}</p>
       ) : (
-        <ul className="min-h-0 flex-1 overflow-y-auto">{children}</ul>
+        <ul className="min-h-0 flex-1 overflow-y-auto **:-outline-offset-2">{children}</ul>
       )}
     </aside>
   );

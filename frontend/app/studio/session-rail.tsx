@@ -31,9 +31,9 @@ export function SessionRail({ tool, session, reuse, onNew }: SessionRailProps) {
           ? `rsid=${encodeURIComponent(row.session_id)}`
           : `reuse=${encodeURIComponent(row.id)}`;
         return (
-          <li key={row.key} className={`flex items-center rounded-lg ${active ? 'bg-raised' : ''}`}>
+          <li key={row.key} className="group relative flex items-center">
             <Link
-              className="btn min-w-0 flex-1 justify-start"
+              className="btn min-w-0 flex-1 justify-start px-2 aria-[current]:chosen"
               href={`/studio/${tool}?${query}`}
               aria-current={active ? 'true' : undefined}
             >
@@ -46,11 +46,13 @@ export function SessionRail({ tool, session, reuse, onNew }: SessionRailProps) {
                   draggable={false}
                 />
               )}
-              <span className="truncate">{sessionTitle(row)}</span>
+              <span className="truncate" title={sessionTitle(row)}>
+                {sessionTitle(row)}
+              </span>
             </Link>
             {row.session_id && (
               <button
-                className="btn px-1.5"
+                className="btn on-hover absolute right-0.5 bg-panel px-1.5 py-1"
                 type="button"
                 title="이름 변경"
                 aria-label="세션 이름 변경"

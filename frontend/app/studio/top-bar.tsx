@@ -32,7 +32,7 @@ export function TopBar({ user, setUser }: { user: User; setUser: (user: User | u
               return (
                 <Link
                   key={id}
-                  className={`btn gap-1 px-2 ${current ? 'bg-raised' : 'text-soft'}`}
+                  className="btn gap-1 px-2 text-soft @max-[40rem]:px-1 aria-[current]:chosen"
                   href={`/studio/${id}`}
                   aria-current={current ? 'page' : undefined}
                 >

@@ -9,9 +9,9 @@ export function WorkflowRail({ active, onNew }: { active: string | null; onNew: 
   return (
     <Rail label="저장한 워크플로우" onNew={onNew} state={state} empty="저장한 워크플로우가 없어요">
       {state.rows?.map(({ id, emoji, name }) => (
-        <li key={id} className={`rounded-lg ${id === active ? 'bg-raised' : ''}`}>
+        <li key={id}>
           <Link
-            className="btn w-full justify-start"
+            className="btn w-full justify-start px-2 aria-[current]:chosen"
             href={`/studio/canvas?wf=${encodeURIComponent(id)}`}
             aria-current={id === active ? 'true' : undefined}
           >

@@ -59,7 +59,7 @@ function Action() {
       <div className="card flex items-center justify-between py-1.5 pr-1.5 pl-4">
         <span className={tool ? 'font-semibold' : 'text-soft'}>{tool?.name ?? '도구 없음'}</span>
         <button
-          className="btn-main min-w-20 rounded-xl tabular-nums"
+          className="btn-main min-w-20 tabular-nums"
           type="button"
           title={label}
           aria-label={label}

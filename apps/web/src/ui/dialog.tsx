@@ -23,7 +23,7 @@ export const DialogContent = ({
   ...props
 }: DialogContentProps) => (
   <Primitive.Portal container={useFloatingPlace()}>
-    <Primitive.Overlay className="fade fixed inset-0 z-250 bg-black/10 backdrop-blur-[2px] dark:bg-black/40" />
+    <Primitive.Overlay className="fade fixed inset-0 z-250 scrim" />
     <ModalPanel
       className={cn(
         '-translate-x-1/2 -translate-y-1/2 fade-zoom fixed top-1/2 left-1/2 z-250 grid max-h-[calc(100dvh-32px)] w-[calc(100vw-32px)] max-w-128',

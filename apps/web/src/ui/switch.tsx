@@ -9,7 +9,7 @@ export const Switch = ({ className, ...props }: ComponentProps<typeof Primitive.
     className={cn(
       'peer inline-flex h-5 w-9 shrink-0 cursor-pointer items-center rounded-full border-2 border-transparent outline-none transition-colors',
       'focus-visible:ring-2 focus-visible:ring-ring disabled:cursor-not-allowed disabled:opacity-50',
-      'data-[state=checked]:bg-primary data-[state=unchecked]:bg-[color-mix(in_oklab,var(--input),var(--foreground)_18%)]',
+      'data-[state=checked]:bg-primary data-[state=unchecked]:bg-[color-mix(in_oklab,var(--input),var(--foreground)_28%)]',
       className,
     )}
     {...props}

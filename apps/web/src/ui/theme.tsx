@@ -6,6 +6,7 @@ import { preferencesStorage } from '../lib/preferences-storage.ts';
 import { Button } from './button.tsx';
 
 type Theme = 'light' | 'dark';
+const THEME_KEY = 'tavo-editor-theme';
 
 interface ThemeState {
   readonly theme: Theme;
@@ -13,14 +14,25 @@ interface ThemeState {
 }
 
 /** The look of all pages: the class "dark" on the root element. The page template sets it before the first paint. */
-export const useTheme = create<ThemeState>()((set) => ({
+export const useTheme = create<ThemeState>()(() => ({
   theme: document.documentElement.classList.contains('dark') ? 'dark' : 'light',
   setTheme: (theme) => {
-    document.documentElement.classList.toggle('dark', theme === 'dark');
-    preferencesStorage.setItem('tavo-editor-theme', theme);
-    set({ theme });
+    preferencesStorage.setItem(THEME_KEY, theme);
+    show(theme);
   },
 }));
+
+// Until a look is chosen here, the editor changes with the Studio that frames it.
+addEventListener('storage', ({ key, newValue }) => {
+  if (key !== 'st_theme' || preferencesStorage.getItem(THEME_KEY)) return;
+  const isDark = newValue ? newValue === 'dark' : matchMedia('(prefers-color-scheme: dark)').matches;
+  show(isDark ? 'dark' : 'light');
+});
+
+function show(theme: Theme): void {
+  document.documentElement.classList.toggle('dark', theme === 'dark');
+  useTheme.setState({ theme });
+}
 
 interface ThemeToggleProps {
   className?: string;

@@ -61,7 +61,7 @@ export function Stage({ docked, headroom, width, entries, dock, children }: Stag
         ref={scroller}
         className={
           docked
-            ? '@container-[size] min-h-0 flex-1 overflow-y-auto px-2.5 [scrollbar-gutter:stable_both-edges] [scrollbar-width:thin]'
+            ? '@container-[size] min-h-0 flex-1 overflow-y-auto px-2.5 [scrollbar-gutter:stable_both-edges]'
             : 'shrink-0 px-5'
         }
       >

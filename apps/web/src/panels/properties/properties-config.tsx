@@ -1,4 +1,4 @@
-import { Expand, Gauge, Music2, Palette, Type, WandSparkles } from 'lucide-react';
+import { Expand, Gauge, Music2, Palette, Pipette, Type, WandSparkles } from 'lucide-react';
 import type { ComponentType } from 'react';
 import { isVisualElement } from '../../model/elements/kinds.ts';
 import { findMediaAsset } from '../../model/elements/queries.ts';
@@ -102,7 +102,7 @@ const TABS: Readonly<Record<PropertiesTabId, TabKind>> = {
   color: { label: '색보정', icon: Palette, Content: ColorTab },
   chroma: {
     label: '크로마키',
-    icon: WandSparkles,
+    icon: Pipette,
     Content: (props) => (
       <ElementParamsTab {...props} paramKeys={CHROMA_PARAM_KEYS} sectionKey="chroma" title="크로마키" />
     ),

@@ -5,7 +5,7 @@ import type { FieldProps } from './field.ts';
 export function Stepper({ control: { min = 1, max = 4 }, value, set }: FieldProps) {
   const count = Number(value) || 1;
   return (
-    <div className="flex h-8 items-stretch self-start rounded-lg border border-line">
+    <div className="flex h-8 items-stretch self-start rounded-md border border-line">
       <button className="btn py-0" type="button" onClick={() => set(Math.max(min, count - 1))}>
         −
       </button>

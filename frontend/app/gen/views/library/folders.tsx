@@ -40,7 +40,7 @@ function Place({ selection, children, ...button }: PlaceProps) {
     <button
       {...button}
       {...drops}
-      className={`btn min-w-0 grow justify-between px-2.5 font-normal -outline-offset-2 aria-pressed:bg-raised aria-pressed:font-semibold ${over ? 'bg-brand/10 ring-2 ring-brand ring-inset' : ''}`}
+      className={`btn min-w-0 grow justify-between px-2.5 font-normal -outline-offset-2 aria-pressed:chosen ${over ? 'bg-brand/10 ring-2 ring-brand ring-inset' : ''}`}
       type="button"
       aria-pressed={selected}
       draggable={button.onDragStart !== undefined}
@@ -86,7 +86,7 @@ export function FolderColumn() {
   );
   return (
     <nav
-      className="flex w-52 shrink-0 flex-col gap-4 overflow-y-auto border-r border-line p-3"
+      className="flex w-52 shrink-0 flex-col gap-4 overflow-y-auto border-r border-line bg-panel p-3"
       aria-label="폴더"
     >
       <div className="flex flex-col gap-0.5">

@@ -102,7 +102,7 @@ function Grid() {
   );
   if (!tiles) return <Spinner />;
   return (
-    <div className="min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5">
+    <div className="min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 [scrollbar-gutter:stable]">
       {tiles.length === 0 && <EmptyText />}
       <div className="grid grid-cols-[repeat(auto-fill,minmax(10.5rem,1fr))] gap-x-4 gap-y-3">
         {tiles.map((tile) => (

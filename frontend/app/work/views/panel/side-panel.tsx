@@ -12,7 +12,7 @@ import { Heading, Hint } from './parts.tsx';
 export function SidePanel() {
   const busy = useCanvas((state) => state.busy);
   return (
-    <aside className="w-[clamp(16rem,30%,21rem)] shrink-0 overflow-y-auto border-l border-line bg-panel text-sm">
+    <aside className="w-[clamp(16rem,30%,21rem)] shrink-0 overflow-y-auto border-l border-line bg-panel text-sm [scrollbar-gutter:stable]">
       <fieldset className="flex min-w-0 flex-col gap-1.5 border-b border-line p-3" disabled={busy}>
         <h2 className="font-semibold">노드 추가</h2>
         <Heading>만들기 (AI 생성 · 크레딧 차감)</Heading>

@@ -49,7 +49,7 @@ export function ShortsTool({ picked }: { picked: ClipToolInput | null }) {
           data-tavo-shorts-options
           className="flex flex-col gap-3 border-t p-3 text-muted-foreground text-xs"
         >
-          <div className="grid grid-cols-[auto_minmax(0,1fr)] items-center gap-x-3 gap-y-2 [&_button]:text-foreground">
+          <div className="grid grid-cols-[auto_minmax(0,1fr)] items-center gap-2 [&_button]:text-foreground">
             <span>개수</span>
             <Choice label="개수" names={COUNTS} value={count} onChange={setCount} />
             <span>길이</span>
@@ -66,7 +66,7 @@ export function ShortsTool({ picked }: { picked: ClipToolInput | null }) {
               세로로 꽉 채움
             </span>
           </div>
-          <p className="break-keep">
+          <p>
             자막이 이미 있으면 그 글로, 없으면 받아써서 고릅니다. 구간마다 새 장면이 생기고 원본 장면은
             그대로예요.
           </p>

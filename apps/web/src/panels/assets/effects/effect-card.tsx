@@ -53,7 +53,18 @@ export function EffectCard({ card }: { card: EffectsPanelItem }) {
       <span aria-hidden="true" className="flex size-[48px] items-center overflow-hidden rounded-md">
         <CardPicture {...card} />
       </span>
-      <span className="max-w-full truncate text-[12px]">{card.name}</span>
+      <span className="max-w-full text-balance text-[12px] leading-4">
+        {/* A line would also break beside the arrow of "(위→아래)". */}
+        {card.name.split(/(\(.*\))/).map((part, index) =>
+          index === 1 ? (
+            <span key={part} className="whitespace-nowrap">
+              {part}
+            </span>
+          ) : (
+            part
+          ),
+        )}
+      </span>
     </button>
   );
 }

@@ -35,7 +35,7 @@ export function EffectsPanel() {
             {section.title}{' '}
             <span className="font-normal text-muted-foreground">{countLeaves({ tree: [section] })}</span>
           </h3>
-          <div className="grid grid-cols-[repeat(auto-fill,minmax(60px,1fr))] gap-1">
+          <div className="grid grid-cols-[repeat(auto-fill,minmax(68px,1fr))] gap-1">
             {section.items.map((card) => (
               <EffectCard key={card.id} card={card} />
             ))}

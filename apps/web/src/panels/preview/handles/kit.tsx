@@ -52,7 +52,7 @@ function Handle({
   );
 }
 
-const DOT = 'bg-white shadow-[0_0_2px_rgb(0_0_0/0.6)]';
+const DOT = 'bg-white ring-1 ring-black/45';
 
 export const CornerHandle = (props: HandleProps) => (
   <Handle {...props}>
@@ -91,7 +91,7 @@ export function EdgeHandle({
 
 export const IconHandle = ({ icon: Icon, ...props }: HandleProps & { icon: LucideIcon }) => (
   <Handle {...props} size={20}>
-    <span className="flex size-5 items-center justify-center rounded-full bg-white text-black shadow-sm">
+    <span className="flex size-5 items-center justify-center rounded-full bg-white text-black ring-1 ring-black/45">
       <Icon size={12} strokeWidth={2.5} />
     </span>
   </Handle>

@@ -95,6 +95,9 @@ const CONTROLS: Readonly<Record<ParamType, (props: ParamControlProps) => ReactNo
 /** The control alone, without a label. */
 export const ParamControl = (props: ParamControlProps) => CONTROLS[props.param.type](props);
 
+/** A switch leaves room for a long label. */
+const SWITCH_ROW = 'grid-cols-[auto_minmax(2.25rem,1fr)_auto] *:first:min-w-[max(4rem,33cqw)]';
+
 /** One value of a clip, effect or graphic, with the control that its type asks for. */
 export function PropertyParamField({
   keyframe,
@@ -111,7 +114,7 @@ export function PropertyParamField({
     );
   }
   return (
-    <PropRow label={label} trailing={controls}>
+    <PropRow label={label} trailing={controls} className={type === 'boolean' ? SWITCH_ROW : undefined}>
       {control}
     </PropRow>
   );

@@ -19,17 +19,17 @@ export function PropRow({ label, children, trailing, className }: PropRowProps) 
   return (
     <div
       className={cn(
-        'grid min-h-7 grid-cols-[minmax(4.5rem,30%)_minmax(0,1fr)_auto] items-center gap-1',
+        '@container grid min-h-7 grid-cols-[max(4rem,33%)_minmax(0,1fr)_auto] items-center gap-1',
         className,
       )}
     >
-      <span id={labelId} title={label} className="truncate text-muted-foreground text-xs">
+      <span id={labelId} title={label} className="line-clamp-2 text-muted-foreground text-xs leading-3.5">
         {label}
       </span>
       <div className="flex min-w-0 items-center gap-1">
         <FieldLabelId value={labelId}>{children}</FieldLabelId>
       </div>
-      <div className="flex min-w-5 items-center justify-end">{trailing}</div>
+      <div className="flex h-7 @min-[12rem]:min-w-5 items-center justify-end self-start">{trailing}</div>
     </div>
   );
 }
