@@ -258,16 +258,16 @@ describe('a freeze', () => {
   );
 
   it.each([
-    [{}, 4, [1, 4]],
-    [{ retime: { rate: 2, maintainPitch: false } }, 7, [1, 7]],
-    [{ reversed: true }, 8, [8, 1]],
+    [{}, seconds(4), [1, 4]],
+    [{ retime: { rate: 2, maintainPitch: false } }, seconds(7), [1, 7]],
+    [{ reversed: true }, seconds(7.998), [8, 1]],
   ])('of %j stands on the frame at the playhead', async (fields, frame, trimStarts) => {
     const { tracks, ref, run } = await open(
       clip('A', { from: 0, to: 10 }, { trimStart: seconds(1), ...fields }),
     );
     run(new FreezeFrameCommand({ ...ref('A'), playheadTime: seconds(3) }));
     const [first, still, rest] = tracks().main.elements;
-    expect(still).toMatchObject({ freezeSourceTime: seconds(frame), isSourceAudioEnabled: false });
+    expect(still).toMatchObject({ freezeSourceTime: frame, isSourceAudioEnabled: false });
     expect([first?.trimStart, rest?.trimStart]).toEqual(trimStarts.map(seconds));
     const targetAt = (time: number) =>
       findFreezeTarget({ tracks: tracks(), selection: [], playheadTime: seconds(time) });

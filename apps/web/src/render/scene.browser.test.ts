@@ -100,8 +100,17 @@ describe('a transition', () => {
       return readNumber((await draw(sceneTracks(above))(seconds)).canvas);
     };
     expect(await numberAt(false, 1.2)).toBe(1.2 * FPS);
-    expect(await numberAt(true, 1.2)).toBe(1.8 * FPS);
+    expect(await numberAt(true, 1.2)).toBe(1.8 * FPS - 1);
   });
+});
+
+it('shows of a reversed film the frames between its trims, and none that is cut off', async () => {
+  const trims = { trimStart: TICKS_PER_SECOND, trimEnd: 2 * TICKS_PER_SECOND };
+  const render = draw(
+    sceneTracks([clip('video', [0, 1], {}, { mediaId: 'film', reversed: true, ...trims })]),
+  );
+  expect(readNumber((await render(0)).canvas)).toBe(2 * FPS - 1);
+  expect(readNumber((await render(1 - 1 / FPS)).canvas)).toBe(FPS);
 });
 
 describe('a frame', () => {
@@ -154,7 +163,7 @@ describe('a frame', () => {
 
   it.each([
     ['a still', { freezeSourceTime: 2 * TICKS_PER_SECOND }, [50, 50]],
-    ['a reversed film', { reversed: true }, [75, 25]],
+    ['a reversed film', { reversed: true }, [74, 24]],
   ])('has the frame that %s shows behind it', async (_name, fields, frames) => {
     const film = clip('video', [0, 4], { 'transform.scaleY': 0.1 }, { mediaId: 'film', ...fields });
     const render = draw(sceneTracks([film]), { background: { type: 'blur', blurIntensity: 1 } });

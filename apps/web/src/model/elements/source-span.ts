@@ -1,4 +1,4 @@
-import { roundMediaTime } from '../time/media-time.ts';
+import { roundMediaTime, TICKS_PER_SECOND } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
 import { getSourceTimeAtClipTime } from './retime.ts';
 import type { Retime, TrackElement } from './types.ts';
@@ -39,3 +39,9 @@ export function getTrimsOfPart(input: { element: Sourced; from: MediaTime; to: M
     trimEnd: last === duration ? trimEnd : (isKnown ? sourceDuration : computed) - sourceAt(last),
   };
 }
+
+/** More than the millisecond to which some containers round their times, and less than any frame. */
+const JUST_BEFORE: MediaTime = TICKS_PER_SECOND / 500;
+
+/** A reversed film enters a frame from its end: at the out point it shows the one before, not one that is cut off. */
+export const getTimeJustBefore = (time: number): number => Math.max(0, time - JUST_BEFORE);

@@ -4,8 +4,10 @@
  *     before   [ A       |      ][ B ]
  *     after    [ A       ][ still ][ rest ][ B ]
  */
+
 import { generateUUID } from '../../lib/uuid.ts';
 import { isMovingFilm } from '../elements/kinds.ts';
+import { getTimeJustBefore } from '../elements/source-span.ts';
 import { splitElement } from '../elements/split.ts';
 import type { ElementRef, TrackElement, VideoElement } from '../elements/types.ts';
 import { withoutTransition } from '../elements/update.ts';
@@ -37,8 +39,8 @@ export function findFreezeTarget(input: {
 function freezeElement(element: VideoElement, playheadTime: MediaTime): TrackElement[] {
   const { name, animations: _none, transitionOut: _moved, reversed, ...shared } = element;
   const { left, right } = splitElement(element, playheadTime);
-  // Whichever piece shows the later source begins with the frame at the cut.
-  const freezeSourceTime = (reversed ? left : right).trimStart;
+  // The frame with which the rest begins.
+  const freezeSourceTime = reversed ? getTimeJustBefore(left.trimStart) : right.trimStart;
   const still: VideoElement = {
     ...shared,
     id: generateUUID(),

@@ -2,6 +2,7 @@
 
 import { buildGaussianBlurPasses, intensityToSigma } from '../../model/effects/blur.ts';
 import { getSourceTimeAtClipTime } from '../../model/elements/retime.ts';
+import { getTimeJustBefore } from '../../model/elements/source-span.ts';
 import { mediaTimeToSeconds, roundMediaTime } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import { type DecodedVideoFrame, videoCache } from '../../storage/video-cache.ts';
@@ -59,8 +60,10 @@ type SourceParams = Pick<
 /** The source time that a film clip shows; where the source ends, it stands still on its first or last frame. */
 function getShownSourceTime(params: SourceParams, localTime: MediaTime): number {
   const { duration, trimStart, retime, reversed, freezeSourceTime, sourceDuration = 0 } = params;
-  const clipTime = reversed ? duration - localTime : localTime;
-  const time = freezeSourceTime ?? trimStart + getSourceTimeAtClipTime({ clipTime, retime });
+  const offset = reversed
+    ? getTimeJustBefore(getSourceTimeAtClipTime({ clipTime: duration - localTime, retime }))
+    : getSourceTimeAtClipTime({ clipTime: localTime, retime });
+  const time = freezeSourceTime ?? trimStart + offset;
   const last = sourceDuration > 0 ? sourceDuration - 1 : Number.POSITIVE_INFINITY;
   return Math.min(last, Math.max(0, time));
 }
