@@ -32,6 +32,8 @@ export default defineConfig({
   envPrefix: 'TAVO_PUBLIC_',
   plugins: [assembly(), packageFiles(), notices(import.meta.dirname), react(), tailwindcss(), routes],
   worker: { format: 'es', plugins: () => [assembly()] },
+  // Only a worker imports it; found late, it would reload the page in the middle of the tool's work.
+  optimizeDeps: { include: ['onnxruntime-web/webgpu'] },
   // The pages come from this machine: a large script costs no waiting.
   build: { outDir: 'out', assetsDir: '_next/static', sourcemap: true, chunkSizeWarningLimit: 2000 },
   server: { port: 5174, strictPort: true, host: '127.0.0.1' },
