@@ -4,7 +4,7 @@ import type { TrackElement } from '../src/model/elements/types.ts';
 import { buildEmptyTrack } from '../src/model/project/tracks.ts';
 import type { SceneTracks, TrackType } from '../src/model/project/types.ts';
 import { TICKS_PER_SECOND } from '../src/model/time/media-time.ts';
-import { TimelinePanel } from '../src/panels/timeline/timeline-panel.tsx';
+import { Timeline } from '../src/panels/timeline/timeline-panel.tsx';
 import { ThemeToggle } from '../src/ui/theme.tsx';
 import { TooltipProvider } from '../src/ui/tooltip.tsx';
 import { soundFile, toneBuffer } from '../testing/media.ts';
@@ -104,7 +104,7 @@ if (root) {
       <div className="flex h-dvh flex-col gap-2 p-2">
         <ThemeToggle />
         <div className="h-105 shrink-0">
-          <TimelinePanel />
+          <Timeline />
         </div>
       </div>
     </TooltipProvider>,

@@ -3,7 +3,7 @@ import { vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { EditorCore } from '../src/editor/core.ts';
 import type { MediaAsset, SceneTracks } from '../src/model/project/types.ts';
-import { TimelinePanel } from '../src/panels/timeline/timeline-panel.tsx';
+import { Timeline } from '../src/panels/timeline/timeline-panel.tsx';
 import { useTimelineStore } from '../src/panels/timeline/timeline-store.ts';
 import { nextFrame } from './mouse.ts';
 import { read } from './timeline.ts';
@@ -19,7 +19,7 @@ export async function openTimeline(tracks: SceneTracks, assets: readonly MediaAs
   editor.timeline.updateTracks(tracks);
   show(
     <div className="h-120">
-      <TimelinePanel />
+      <Timeline />
     </div>,
   );
   const button = (name: string) => page.getByRole('button', { name, exact: true });

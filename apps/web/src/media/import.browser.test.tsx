@@ -39,6 +39,13 @@ test('of a text and a picture, the picture is imported', async () => {
   expect(progress).toEqual([50]);
 });
 
+test('a small drawing keeps its size and gets a large thumbnail', async () => {
+  const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="32" height="16"/>';
+  const [asset] = await process(new File([svg], 'icon.svg', { type: 'image/svg+xml' }));
+  const thumbnail = await createImageBitmap(await (await fetch(asset?.thumbnailUrl ?? '')).blob());
+  expect([asset?.width, thumbnail.width, thumbnail.height]).toEqual([32, 640, 320]);
+});
+
 test('without a project nothing is read', async () => {
   const { editor } = makeTestEditor();
   await importMediaFiles({ editor, files: [notes] });

@@ -18,12 +18,16 @@ export const MEDIA_READERS: Readonly<Record<MediaType, (file: File) => Promise<M
   audio: readAudio,
 };
 
+/** A drawing is sharp at any size, however small it says it is. */
+const VECTOR_SIDE = 640;
+
 async function readImage(file: File): Promise<MediaDetails> {
   const picture = await loadPicture(file);
   const { naturalWidth: width, naturalHeight: height } = picture;
+  const scale = file.type.startsWith('image/svg') ? Math.ceil(VECTOR_SIDE / Math.max(width, height)) : 1;
   const thumbnailUrl = renderThumbnailDataUrl({
-    width,
-    height,
+    width: width * scale,
+    height: height * scale,
     draw: (target) => target.context.drawImage(picture, 0, 0, target.width, target.height),
   });
   return { width, height, thumbnailUrl };

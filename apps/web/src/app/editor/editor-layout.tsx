@@ -4,7 +4,7 @@ import { cn } from '../../lib/cn.ts';
 import { useImportFromUrl, useTavoCommands } from '../../media/use-host.ts';
 import { AssetsPanel } from '../../panels/assets/assets-panel.tsx';
 import { PropertiesPanel } from '../../panels/properties/properties-panel.tsx';
-import { TimelinePanel } from '../../panels/timeline/timeline-panel.tsx';
+import { Timeline } from '../../panels/timeline/timeline-panel.tsx';
 import { type PanelSizes, usePanelStore } from './panel-store.ts';
 import { Preview } from './preview.tsx';
 import { usePasteMedia } from './use-paste-media.ts';
@@ -73,7 +73,7 @@ export function EditorLayout() {
       </Place>
       <Handle isVertical label="타임라인 높이" />
       <Place name="timeline" min={15} max={70}>
-        <TimelinePanel />
+        <Timeline />
       </Place>
     </Group>
   );

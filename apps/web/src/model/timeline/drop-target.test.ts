@@ -4,7 +4,7 @@ import type { ElementRef, TrackElement } from '../elements/types.ts';
 import { TICKS_PER_SECOND as SECOND } from '../time/media-time.ts';
 import { computeDropTarget, getDropLineY } from './drop-target.ts';
 import { computeTrackExpansionHeight, getExpandedRows } from './lanes.ts';
-import { expandSelectionToGroups, findElementsInBox } from './selection.ts';
+import { expandSelectionToGroups, resolveTimelineElementIntersections } from './selection.ts';
 
 describe('dropping onto the timeline', () => {
   const tracks = scene(row('main', picture('A', 0, 5)), {
@@ -75,7 +75,7 @@ test('a group is selected as a whole, a box takes what it touches', () => {
   expect([ids(expand('S')), ids(expand('B'))]).toEqual([['S', 'A'], ['B']]);
   const box = (x1: number, y1: number, x2: number, y2: number) =>
     ids(
-      findElementsInBox({
+      resolveTimelineElementIntersections({
         tracks,
         zoomLevel: 1,
         corners: [

@@ -30,7 +30,7 @@ interface Point {
 }
 
 /** The clips that a rectangle touches; its corners count from time 0 and the top of the first row. */
-export function findElementsInBox(
+export function resolveTimelineElementIntersections(
   input: Rows & { corners: readonly [Point, Point]; zoomLevel: number },
 ): ElementRef[] {
   const { corners, zoomLevel } = input;

@@ -1,7 +1,7 @@
 import { type RefObject, useCallback } from 'react';
 import { useGestureController, useGestureView } from '../../lib/gesture-controller.ts';
 import { getDisplayTracks } from '../../model/project/scene-tracks.ts';
-import { findElementsInBox } from '../../model/timeline/selection.ts';
+import { resolveTimelineElementIntersections } from '../../model/timeline/selection.ts';
 import {
   BoxSelectController,
   type BoxSpan,
@@ -21,7 +21,12 @@ export function useBoxSelection(inputs: TimelineInputs, container: RefObject<HTM
   const resolveIntersections = ({ startPos, currentPos }: BoxSpan) => {
     const toContent = ({ x, y }: BoxSpan['startPos']) => stage.contentPoint({ clientX: x, clientY: y });
     const corners = [toContent(startPos), toContent(currentPos)] as const;
-    const found = findElementsInBox({ tracks: getTracks(), getExtraHeight, zoomLevel, corners });
+    const found = resolveTimelineElementIntersections({
+      tracks: getTracks(),
+      getExtraHeight,
+      zoomLevel,
+      corners,
+    });
     return found.map(({ elementId }) => elementId);
   };
 

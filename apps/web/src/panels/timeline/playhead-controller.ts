@@ -29,7 +29,7 @@ export class PlayheadController extends GestureController<TimelineInputs, Scrubb
     return this.state.kind === 'scrubbing' ? this.state.pointerX : null;
   }
 
-  readonly onHandleMouseDown = (event: PlayheadPress): void => {
+  readonly onPlayheadMouseDown = (event: PlayheadPress): void => {
     event.preventDefault();
     event.stopPropagation();
     this.#begin(event, { isOnRuler: false });

@@ -21,7 +21,7 @@ import { useTimelineGestures } from './use-timeline-gestures.ts';
 import { useTimelineZoom } from './zoom-controller.ts';
 
 /** The clips of the open scene along the time, and every gesture on them. */
-export function TimelinePanel() {
+export function Timeline() {
   const editor = useEditor();
   const tracks = useEditor(({ timeline }) => timeline.getPreviewTracks());
   const duration = useEditor(({ timeline }) => timeline.getTotalDuration());

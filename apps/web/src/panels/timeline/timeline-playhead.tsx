@@ -84,7 +84,7 @@ export function TimelinePlayhead({ zoomLevel, hasScrollbar }: { zoomLevel: numbe
           '-translate-x-1/2 pointer-events-auto absolute top-1 left-1/2 size-3 cursor-col-resize rounded-full border-2 bg-primary ring-ring group-focus-visible:ring-4',
           isSnappedTo ? 'border-primary' : 'border-primary/50',
         )}
-        onMouseDown={scrub.onHandleMouseDown}
+        onMouseDown={scrub.onPlayheadMouseDown}
       />
     </div>
   );

@@ -11,6 +11,8 @@ import type { TimelineStage } from './stage.ts';
 
 /** Ticks are drawn this far outside the view. */
 const BUFFER_PX = 200;
+/** Clear of the playhead's handle, which rests at the start. */
+const FIRST_LABEL_LEFT_PX = 9;
 
 interface TickProps {
   seconds: number;
@@ -23,7 +25,7 @@ const TimelineTick = memo(({ seconds, fps, hasLabel }: TickProps) => {
   return hasLabel ? (
     <span
       className="absolute top-1 whitespace-nowrap text-[10px] text-muted-foreground leading-none"
-      style={{ left }}
+      style={{ left: seconds === 0 ? FIRST_LABEL_LEFT_PX : left }}
     >
       {formatRulerLabel({ timeInSeconds: seconds, fps })}
     </span>

@@ -7,7 +7,7 @@ import type { LaidOutRow } from '../../model/timeline/rows.ts';
 import { NarrowClips } from './clips/narrow-clips.tsx';
 import { TimelineElement } from './clips/timeline-element.tsx';
 import { spanStyle } from './css.ts';
-import { TrackMarks } from './edit-points/track-marks.tsx';
+import { TransitionTrackBadges } from './edit-points/track-marks.tsx';
 import { useTimeline } from './timeline-context.ts';
 import { useTimelineStore } from './timeline-store.ts';
 import { isInSpan, type ShownSpan } from './use-shown-span.ts';
@@ -17,7 +17,7 @@ const NARROW_PX = 56;
 /** More selected clips than this are no exception. */
 const FEW = 20;
 
-interface TimelineTrackRowProps extends LaidOutRow {
+interface TimelineTrackContentProps extends LaidOutRow {
   span: ShownSpan;
   selectedElementIds: ReadonlySet<string>;
   dropTargetId: string | null;
@@ -27,7 +27,7 @@ interface TimelineTrackRowProps extends LaidOutRow {
   isPlain: boolean;
 }
 
-export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
+export const TimelineTrackContent = memo((props: TimelineTrackContentProps) => {
   const { track, top, height, span, selectedElementIds, dropTargetId, isCrowded, isPlain } = props;
   const { move } = useTimeline();
   const expandedElementIds = useTimelineStore((state) => state.expandedElementIds);
@@ -86,7 +86,7 @@ export const TimelineTrackRow = memo((props: TimelineTrackRowProps) => {
         />
       ))}
       {track.type === 'video' && !isPlain && (
-        <TrackMarks track={track} clips={whole.filter((element) => !isDragged(element))} />
+        <TransitionTrackBadges track={track} clips={whole.filter((element) => !isDragged(element))} />
       )}
     </div>
   );

@@ -12,7 +12,7 @@ import { useEditPointRelease } from './edit-points/use-selected-point.ts';
 import { DragLine } from './indicators.tsx';
 import { type MenuTarget, TimelineMenu } from './menu/timeline-menu.tsx';
 import { useTimeline } from './timeline-context.ts';
-import { TimelineTrackRow } from './track-row.tsx';
+import { TimelineTrackContent } from './track-row.tsx';
 import { useSelectedClips } from './use-selected-clips.ts';
 import { isInSpan, type ShownSpan, useShownSpan } from './use-shown-span.ts';
 
@@ -104,7 +104,7 @@ export function TracksArea({ rows, width, height, zoomLevel, ...scene }: TracksA
         >
           <div className="absolute inset-y-0" style={stretchStyle(zoomLevel)}>
             {shownRows.map((row) => (
-              <TimelineTrackRow
+              <TimelineTrackContent
                 key={row.track.id}
                 {...row}
                 span={span}

@@ -68,7 +68,7 @@ export class ZoomController extends GestureController<ZoomInputs, never> {
    * Fits the scroll offset to a changed zoom; the content must have its new width already. Seen from close by, the
    * playhead keeps its place on the screen.
    */
-  fitScroll(): void {
+  applyZoomLayout(): void {
     const { editor, stage } = this.inputs.current;
     const { zoomLevel: previous, scrollLeft } = this.#fitted;
     if (previous === this.#zoomLevel) return;
@@ -155,7 +155,7 @@ export function useTimelineZoom(
 
   // Between the new width and the paint: the content must never be seen at the old offset.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the zoom is what the offset is fitted to
-  useLayoutEffect(() => zoom.fitScroll(), [zoom, zoomLevel]);
+  useLayoutEffect(() => zoom.applyZoomLayout(), [zoom, zoomLevel]);
 
   // A shorter scene and a wider panel have a higher minimum.
   useEffect(() => {

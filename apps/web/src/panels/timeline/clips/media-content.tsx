@@ -21,7 +21,10 @@ import { Band, type ContentProps } from './band.tsx';
 import { SOUND_PLACE } from './volume-scale.ts';
 
 const FILM_SOUND_PX = 22;
-const TILE_WIDTH_PX = (TIMELINE_TRACK_HEIGHTS_PX.video * 16) / 9;
+
+/** Tiles are covered, never stretched: a tall picture shows its middle, a very wide one gets a wider tile. */
+const getTileWidth = ({ width = 0, height }: MediaAsset) =>
+  TIMELINE_TRACK_HEIGHTS_PX.video * Math.max(16 / 9, height ? width / height : 0);
 
 const useMediaAsset = (element: TrackElement): MediaAsset | undefined =>
   useEditor(({ media }) => findMediaAsset({ element, mediaAssets: media.getAssets() }));
@@ -47,13 +50,13 @@ export function VisualMediaElementContent({ element, look }: ContentProps<VideoE
       look={look}
       className={cn(
         NAMED,
-        // With an edge, which a dark picture needs on a dark panel.
-        'text-white/90 shadow-[inset_0_0_0_1px_rgb(255_255_255/0.15)] [text-shadow:0_0_3px_rgb(0_0_0/0.8)]',
+        // With an edge, which a picture needs on a panel of its own colour.
+        'text-white/90 shadow-[inset_0_0_0_1px_rgb(128_128_128/0.4)] [text-shadow:0_0_2px_black,0_0_4px_black]',
       )}
       text={asset.name}
       style={{
         // The shade behind the name, over the picture in tiles.
-        background: `linear-gradient(rgb(0 0 0 / 0.3), transparent) top / 100% ${TIMELINE_CLIP_NAME_HEIGHT_PX}px no-repeat, url("${picture}") left / ${TILE_WIDTH_PX}px ${TIMELINE_TRACK_HEIGHTS_PX.video}px repeat-x`,
+        background: `linear-gradient(rgb(0 0 0 / 0.3), transparent) top / 100% ${TIMELINE_CLIP_NAME_HEIGHT_PX}px no-repeat, url("${picture}") left / ${getTileWidth(asset)}px auto repeat-x`,
       }}
     >
       {canExtractSourceAudio(element, asset) && (

@@ -13,7 +13,12 @@ import { type ClipSide, findClipSide, findRowAt } from '../clip-side.tsx';
 import { type Cut, chooseTransition } from '../edit-points/edits.ts';
 import type { TimelineInputs } from '../inputs.ts';
 import type { ClientPoint } from '../stage.ts';
-import { dropAsset, getDroppedDuration, getDroppedElementType, insertAtTarget } from './drop-on-timeline.ts';
+import {
+  executeAssetDrop,
+  getDroppedDuration,
+  getDroppedElementType,
+  insertAtTarget,
+} from './drop-on-timeline.ts';
 
 interface Over {
   readonly kind: 'over';
@@ -79,7 +84,7 @@ export class DragDropController extends GestureController<TimelineInputs, Over> 
     else if (data.type === 'transition') {
       const cut = this.#findCut(event);
       if (cut) chooseTransition(editor, cut, data.transitionType);
-    } else if (dropTarget) dropAsset(editor, data, dropTarget);
+    } else if (dropTarget) executeAssetDrop(editor, data, dropTarget);
   };
 
   #getActive(): TimelineDragData | null {

@@ -85,7 +85,7 @@ export function getDroppedDuration(editor: EditorCore, data: TimelineDragData): 
   return toElementDurationTicks({ seconds });
 }
 
-export function dropAsset(editor: EditorCore, data: TimelineDragData, target: DropTarget): void {
+export function executeAssetDrop(editor: EditorCore, data: TimelineDragData, target: DropTarget): void {
   if (target.targetElement) {
     // Media that is dropped on a clip changes nothing.
     if (data.type === 'effect') {

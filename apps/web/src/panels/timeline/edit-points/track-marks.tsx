@@ -6,14 +6,14 @@ import { useTimelineStore } from '../timeline-store.ts';
 import { EditMarker } from './edit-marker.tsx';
 import { LengthBadge } from './length-badge.tsx';
 
-interface TrackMarksProps {
+interface TransitionTrackBadgesProps {
   track: TimelineTrack;
   /** Those that are drawn in full, and in their own place: only they get marks. */
   clips: readonly TrackElement[];
 }
 
 /** The markers of a row's cuts and edges, and the badges of its transitions and fades. */
-export function TrackMarks({ track, clips }: TrackMarksProps) {
+export function TransitionTrackBadges({ track, clips }: TransitionTrackBadgesProps) {
   const selected = useTimelineStore((state) => state.selectedEditPoint);
   const shown = new Set(clips.map(({ id }) => id));
   return listEditPoints(track).map((point) => {
