@@ -26,7 +26,7 @@ export class ProjectThumbnail {
   }
 
   /** Null also when it is too early for another one, or something else is being drawn. */
-  async renderForSave(): Promise<string | null> {
+  async renderThumbnailForSave(): Promise<string | null> {
     const id = this.#editor.project.getActiveOrNull()?.metadata.id;
     if (Date.now() - this.#lastAt >= EVERY_MS) {
       const drawing = this.#render({ canSkip: true }).then((thumbnail) => {

@@ -47,7 +47,7 @@ describe('adding media', () => {
     const { media, project, command, scenes } = editor;
     const projectId = project.getActive().metadata.id;
     vi.spyOn(stored.storage, 'saveMediaAsset').mockRejectedValue(error);
-    const add = new AddMediaAssetCommand({ projectId, asset: asset({ fps: 60 }) });
+    const add = new AddMediaAssetCommand({ projectId, asset: asset({ fps: 60, url: 'blob:lost' }) });
     const element = buildElementFromMedia({
       mediaId: add.getAssetId(),
       mediaType: 'video',
@@ -71,6 +71,10 @@ describe('adding media', () => {
     await vi.waitFor(() => expect(media.getAssets()).toEqual([]));
     expect(scenes.getActiveScene().tracks.main.elements).toEqual([]);
     expect(notices).toHaveLength(2 * toasts);
+
+    const revoke = vi.spyOn(URL, 'revokeObjectURL').mockClear();
+    project.closeProject();
+    expect(revoke).toHaveBeenCalledWith('blob:lost');
   });
 });
 

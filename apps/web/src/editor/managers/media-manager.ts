@@ -136,7 +136,8 @@ export class MediaManager extends Observable {
     });
   }
 
-  #withdraw({ id: assetId }: MediaAsset): void {
+  #withdraw({ id: assetId, url }: MediaAsset): void {
+    this.#removedUrls.push(url);
     this.setAssets({ assets: this.#assets.filter(({ id }) => id !== assetId) });
     const elements = findClipsOfAsset({ scene: this.#editor.scenes.getActiveSceneOrNull(), assetId });
     if (elements.length) this.#editor.timeline.deleteElements({ elements });

@@ -142,7 +142,7 @@ export class ProjectManager extends Observable {
   /** Writes the open project. It never fails, but says whether it wrote. */
   async saveCurrentProject(): Promise<SaveResult> {
     const id = this.#active?.metadata.id;
-    const thumbnail = await this.#thumbnail.renderForSave();
+    const thumbnail = await this.#thumbnail.renderThumbnailForSave();
     try {
       await this.#inOrder(async () => {
         if (!this.#active || this.#active.metadata.id !== id) return;

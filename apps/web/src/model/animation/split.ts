@@ -1,4 +1,5 @@
 /** Cutting keyframes together with their clip: both halves go on showing what the whole one showed. */
+import { between, type Point } from '../../lib/points.ts';
 import { generateUUID } from '../../lib/uuid.ts';
 import { roundMediaTime } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
@@ -39,12 +40,7 @@ const earlier = <Key extends { readonly time: MediaTime }>(key: Key, time: Media
   time: key.time - time,
 });
 
-const between = (a: { x: number; y: number }, b: { x: number; y: number }, share: number) => ({
-  x: a.x + (b.x - a.x) * share,
-  y: a.y + (b.y - a.y) * share,
-});
-
-const handleFrom = (key: { x: number; y: number }, end: { x: number; y: number }): KeyframeHandle => ({
+const handleFrom = (key: Point, end: Point): KeyframeHandle => ({
   dt: roundMediaTime({ time: end.x - key.x }),
   dv: end.y - key.y,
 });

@@ -1,3 +1,4 @@
+import { clamp } from '../../lib/numbers.ts';
 import type { TextDecorPx } from '../elements/text-decor.ts';
 import type { DrawingContext } from '../graphics/types.ts';
 import {
@@ -93,10 +94,16 @@ export function drawMeasuredTextLayout(input: {
 function drawBackground(ctx: DrawingContext, layout: MeasuredTextLayout, background: TextBackground): void {
   const box = getTextBackgroundRect({ ...layout, background });
   if (!box) return;
-  const share = Math.min(CORNER_RADIUS_MAX, Math.max(CORNER_RADIUS_MIN, background.cornerRadius ?? 0)) / 100;
+  const percent = clamp({
+    value: background.cornerRadius ?? 0,
+    min: CORNER_RADIUS_MIN,
+    max: CORNER_RADIUS_MAX,
+  });
+  // A curve that overshoots can take the padding below 0, and a negative radius would fail the whole frame.
+  const radius = Math.max(0, Math.min(box.width, box.height) / 2) * (percent / 100);
   ctx.fillStyle = background.color;
   ctx.beginPath();
-  ctx.roundRect(box.left, box.top, box.width, box.height, (Math.min(box.width, box.height) / 2) * share);
+  ctx.roundRect(box.left, box.top, box.width, box.height, radius);
   ctx.fill();
 }
 

@@ -5,7 +5,15 @@ import { getLineMaskHandlePositions, getLineMaskOverlay } from '../handles.ts';
 import { CENTER_PARAMS, getCenteredMaskParams, ROTATION_PARAM } from '../params.ts';
 import { boundsAtOrigin, fractionOf, getMaskCenter } from '../place.ts';
 import { snapMaskPlace } from '../snapping.ts';
-import type { MaskBox, MaskDefinition, MaskDrag, MaskParams, MaskPlace, MaskRenderer } from '../types.ts';
+import type {
+  MaskBox,
+  MaskDefinition,
+  MaskDrag,
+  MaskParams,
+  MaskPlace,
+  MaskRenderer,
+  MaskSnap,
+} from '../types.ts';
 
 type SplitBox = MaskBox<MaskPlace>;
 
@@ -131,6 +139,9 @@ function computeParamUpdate(drag: MaskDrag): Partial<MaskParams> {
   };
 }
 
+/** A line has no size: its point itself snaps. */
+const snapSplitMaskInteraction = (input: MaskSnap) => snapMaskPlace(input, { width: 0, height: 0 });
+
 /** Keeps what lies on one side of a line. Wipes are drawn with it as well. */
 export const splitMaskDefinition: MaskDefinition = {
   type: 'split',
@@ -144,7 +155,7 @@ export const splitMaskDefinition: MaskDefinition = {
       handles: getLineMaskHandlePositions({ ...params, bounds, displayScale }),
       overlays: [getLineMaskOverlay({ ...params, bounds })],
     }),
-    snap: (input) => snapMaskPlace(input, { width: 0, height: 0 }),
+    snap: snapSplitMaskInteraction,
   },
   renderer,
 };

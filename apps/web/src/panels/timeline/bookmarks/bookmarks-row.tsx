@@ -1,5 +1,6 @@
 import type { MouseEventHandler, WheelEventHandler } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
+import { groupBy } from '../../../lib/group-by.ts';
 import { TIMELINE_BOOKMARK_ROW_HEIGHT_PX } from '../../../model/timeline/layout.ts';
 import type { BookmarkDragController } from './bookmark-drag-controller.ts';
 import { TimelineBookmarkMarker } from './bookmark-marker.tsx';
@@ -24,18 +25,17 @@ export function TimelineBookmarksRow({ zoomLevel, drag, ...handlers }: Bookmarks
         className="absolute inset-0 cursor-default"
         {...handlers}
       />
-      {bookmarks.map((bookmark) => {
-        // Two markers can stand at one time.
-        const order = bookmarks.filter(({ time }) => time === bookmark.time).indexOf(bookmark);
-        return (
+      {/* Two markers can stand at one time. */}
+      {[...groupBy(bookmarks, ({ time }) => time).values()].flatMap((together) =>
+        together.map((bookmark) => (
           <TimelineBookmarkMarker
-            key={`${bookmark.time} ${order}`}
+            key={`${bookmark.time} ${together.indexOf(bookmark)}`}
             bookmark={bookmark}
             zoomLevel={zoomLevel}
             drag={drag}
           />
-        );
-      })}
+        )),
+      )}
     </div>
   );
 }
