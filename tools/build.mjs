@@ -14,7 +14,9 @@ await takeTurn();
 const named = process.argv.slice(2);
 const folders = named.length > 0 ? named : ['apps/web', 'frontend', 'service', 'desktop'];
 await Promise.all(
-  folders.map((folder) => build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn', build: QUIET })),
+  folders.map((folder) =>
+    build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn', build: QUIET, worker: QUIET }),
+  ),
 );
 if (folders.includes('apps/web')) layEditor('apps/web/out', 'desktop/resources');
 
