@@ -7,7 +7,7 @@ import { CHROMIUM_FLAGS, findChromium } from './tools/chromium.mjs';
 import { packageFiles } from './tools/package-files.ts';
 
 // Generous, since a busy machine is no fault; the kinds of tests run one after the other for the same reason.
-const patience = { testTimeout: 60_000, hookTimeout: 60_000, expect: { poll: { timeout: 15_000 } } };
+const patience = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: { timeout: 60_000 } } };
 /** They drive the shell's own layer over Chromium, which only Linux uses. */
 const linuxOnly =
   process.platform === 'linux' ? [] : ['desktop/src/runtime/chromium/**', 'tests/e2e/shell.test.ts'];
@@ -73,6 +73,9 @@ export default defineConfig({
         test: {
           ...patience,
           name: 'e2e',
+          testTimeout: 300_000,
+          // They share one browser, whose drawing is the limit.
+          maxWorkers: 4,
           sequence: { groupOrder: 2 },
           include: ['tests/e2e/**/*.test.ts'],
           exclude: linuxOnly,

@@ -73,7 +73,7 @@ export function fakeDesktop() {
   const menu = join(folder, 'menu');
   writeFileSync(menu, '');
   const replies = {
-    zenity: `exit $(cat '${answer}')`,
+    zenity: 'exit $button',
     yad: `exec tail -n +1 -f '${menu}'`,
     'xdg-open': '',
     'xdg-mime': '',
@@ -82,7 +82,8 @@ export function fakeDesktop() {
     const log = join(folder, `${name}.log`);
     writeFileSync(
       join(folder, name),
-      `#!/bin/sh\nprintf '%s\\037' "$@" >> '${log}'; echo >> '${log}'\n${reply}\n`,
+      // The answer is read first: once a box is noted, the test may press the button for the next.
+      `#!/bin/sh\nbutton=$(cat '${answer}')\nprintf '%s\\037' "$@" >> '${log}'; echo >> '${log}'\n${reply}\n`,
     );
     chmodSync(join(folder, name), 0o755);
   }

@@ -4,7 +4,7 @@ import { chromium, type Page } from 'playwright';
 import { expect, inject, onTestFinished, test } from 'vitest';
 import { toySpeechModel } from '../../apps/web/testing/toy-models.ts';
 import { CHROMIUM_FLAGS, findChromium } from '../../tools/chromium.mjs';
-import { visit } from './visitor.ts';
+import { PATIENCE_MS, visit } from './visitor.ts';
 
 const nameOf = (page: Page) => page.getByRole('textbox', { name: '프로젝트 이름' });
 const timelineOf = (page: Page) => page.getByRole('region', { name: 'Timeline' });
@@ -62,6 +62,7 @@ test('without a GPU, too, a project keeps what was done right before it was clos
   });
   onTestFinished(() => browser.close());
   const page = await browser.newPage({ baseURL: inject('origin'), viewport: { width: 1440, height: 900 } });
+  page.setDefaultTimeout(PATIENCE_MS);
   await page.goto('/editor/editor');
   await page.getByText('크롬에서 열면 가장 잘 돌아갑니다.').waitFor();
   await addTitle(page);
@@ -71,9 +72,7 @@ test('without a GPU, too, a project keeps what was done right before it was clos
   await timelineOf(page).getByText('기본 텍스트').waitFor();
 });
 
-test('a film with a picture, a title and sound is exported by mouse alone', {
-  timeout: 180_000,
-}, async () => {
+test('a film with a picture, a title and sound is exported by mouse alone', async () => {
   const page = await visit('/editor/editor');
   const dialog = page.getByRole('dialog');
   const startExport = () => dialog.getByRole('button', { name: '내보내기', exact: true }).click();
@@ -89,7 +88,7 @@ test('a film with a picture, a title and sound is exported by mouse alone', {
   await choose('해상도', '480p');
   await dialog.getByRole('checkbox', { name: /파일로/ }).click();
   await startExport();
-  await page.getByText('내보냈어요 — 편집기 미디어').waitFor({ timeout: 90_000 });
+  await page.getByText('내보냈어요 — 편집기 미디어').waitFor();
 
   await page.getByRole('button', { name: '미디어', exact: true }).click();
   const sound = { name: '소리.wav', mimeType: 'audio/wav', buffer: makeTone({ seconds: 5 }) };
@@ -100,9 +99,9 @@ test('a film with a picture, a title and sound is exported by mouse alone', {
 
   await openExport();
   await dialog.getByRole('checkbox', { name: /편집기 미디어/ }).click();
-  const downloading = page.waitForEvent('download', { timeout: 90_000 });
+  const downloading = page.waitForEvent('download');
   await startExport();
-  await expect.poll(() => dialog.getByText(/^[1-9]\d?%$/).count(), { timeout: 30_000 }).toBe(1);
+  await expect.poll(() => dialog.getByText(/^[1-9]\d?%$/).count()).toBe(1);
   const download = await downloading;
   expect(download.suggestedFilename()).toBe('Untitled Project.mp4');
 
@@ -131,7 +130,7 @@ test('speech becomes captions; the model is all that comes from outside, and not
   expect(asked.filter((url) => /onnx|vision/.test(url))).toEqual([]);
 
   await page.getByRole('button', { name: '자막 생성' }).click();
-  await timelineOf(page).getByText('안녕하세요').waitFor({ timeout: 50_000 });
+  await timelineOf(page).getByText('안녕하세요').waitFor();
   expect(
     asked.filter((url) => !url.includes(inject('origin')) && !/^data:|\/whisper-small\//.test(url)),
   ).toEqual([]);

@@ -46,7 +46,7 @@ test('a picture is changed by words, becomes a film that outlives a reload, and 
   await frame.getByRole('button', { name: '생성 38 크레딧' }).click();
   await started;
   await page.reload();
-  await expect.poll(() => libraryOf(page, 'modality=video'), { timeout: 50_000 }).toHaveLength(1);
+  await expect.poll(() => libraryOf(page, 'modality=video')).toHaveLength(1);
   expect(jobs).toHaveLength(3);
 
   await page.getByRole('link', { name: '라이브러리' }).click();

@@ -5,9 +5,7 @@ import { expect, test } from 'vitest';
 import { INVERTING_CUBE } from '../../apps/web/testing/luts.ts';
 import { visit } from './visitor.ts';
 
-test('a look-up table is in the first frame that is exported after a reload', {
-  timeout: 120_000,
-}, async () => {
+test('a look-up table is in the first frame that is exported after a reload', async () => {
   const page = await visit('/editor/editor');
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const create = { width: 640, height: 360, channels: 3, background: '#c86432' } as const;
@@ -28,7 +26,7 @@ test('a look-up table is in the first frame that is exported after a reload', {
 
   await page.reload();
   await button('내보내기').click();
-  const downloading = page.waitForEvent('download', { timeout: 90_000 });
+  const downloading = page.waitForEvent('download');
   await page.getByRole('dialog').getByRole('button', { name: '내보내기', exact: true }).click();
   const firstPixel = '-frames:v 1 -vf format=rgb24,scale=1:1 -f rawvideo -'.split(' ');
   const input = await buffer(await (await downloading).createReadStream());

@@ -25,9 +25,7 @@ function colorAt(film: Buffer, second: number, x: number, y: number): number[] {
   return [...execFileSync('ffmpeg', args, { input: film })];
 }
 
-test('a picture becomes a film, is edited, exported, converted and shared', {
-  timeout: 300_000,
-}, async () => {
+test('a picture becomes a film, is edited, exported, converted and shared', async () => {
   const [{ page, frame }, colleague] = [await newUser(), await newUser()];
   await page.goto('/studio/image');
   await frame.getByText('샘플 · 이미지', { exact: true }).click();
@@ -36,7 +34,7 @@ test('a picture becomes a film, is edited, exported, converted and shared', {
   await frame.getByAltText('바닷가').hover();
   await frame.getByText('🎬 비디오로').click();
   await press(frame, /^생성 \d+ 크레딧/);
-  await frame.locator('video').waitFor({ timeout: 90_000 });
+  await frame.locator('video').waitFor();
 
   await page.getByRole('link', { name: '라이브러리' }).click();
   await frame.locator('article:has(video)').hover();
@@ -75,7 +73,7 @@ test('a picture becomes a film, is edited, exported, converted and shared', {
   await dialog.getByRole('checkbox', { name: /파일로/ }).uncheck();
   await dialog.getByRole('checkbox', { name: /라이브러리/ }).check();
   await press(dialog, '내보내기');
-  await editor.getByText(/내보냈어요 — .*TAVO 라이브러리/).waitFor({ timeout: 150_000 });
+  await editor.getByText(/내보냈어요 — .*TAVO 라이브러리/).waitFor();
 
   await page.reload();
   const [item] = await (await page.request.get('/api/generations')).json();
@@ -89,7 +87,7 @@ test('a picture becomes a film, is edited, exported, converted and shared', {
   await frame.getByRole('menuitem', { name: '🛠️ 도구 — 파일 변환' }).click();
   await press(frame, /^GIF/);
   await press(frame, '변환');
-  await frame.getByText(/\.gif$/).waitFor({ timeout: 90_000 });
+  await frame.getByText(/\.gif$/).waitFor();
 
   await page.goto('/studio/mail');
   await press(frame, '새 채팅');

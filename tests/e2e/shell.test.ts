@@ -12,7 +12,7 @@ import {
   removeProfile,
   TEST_FLAGS,
 } from '../../desktop/src/testing.ts';
-import { signUp, visit } from './visitor.ts';
+import { PATIENCE_MS, signUp, visit } from './visitor.ts';
 
 /** The development service of the application that all these tests share. */
 const { protocol, hostname, port: sharedPort } = new URL(inject('origin'));
@@ -54,7 +54,8 @@ async function install({ display = '', server = service } = {}) {
       page = await connectToPage(userData).catch(() => undefined); // it may not have a window yet
       return page?.url();
     };
-    await expect.poll(address, { timeout: 60_000 }).toContain(`:${port}${path}`);
+    await expect.poll(address).toContain(`:${port}${path}`);
+    page?.setDefaultTimeout(PATIENCE_MS);
     return page as Page;
   }
 
@@ -63,6 +64,8 @@ async function install({ display = '', server = service } = {}) {
 
 test('signing in through the browser, and still signed in after the next start', async () => {
   const { desktop, userData, start, pageAt } = await install();
+  const browser = await visit('/editor/projects');
+  await signUp(browser);
   const first = start();
   const window = await pageAt('/studio/');
   const authFlow = join(userData, 'auth-flow.json');
@@ -73,8 +76,6 @@ test('signing in through the browser, and still signed in after the next start',
   await expect.poll(() => desktop.opened()).toHaveLength(1);
   expect(existsSync(authFlow)).toBe(true);
 
-  const browser = await visit('/editor/projects');
-  await signUp(browser);
   await browser.goto((desktop.opened()[0] ?? '').replace(service, ''));
   const link = await browser.getByRole('link', { name: /앱으로 돌아가기/ }).getAttribute('href');
   expect(await start(link ?? '').ended).toBe(0);

@@ -59,9 +59,7 @@ test('the window around the editor drives it; other windows do not', async () =>
   expect(await getAnswers()).toHaveLength(id);
 });
 
-test('an exported film goes to the library of the Studio, and comes back from there', {
-  timeout: 120_000,
-}, async () => {
+test('an exported film goes to the library of the Studio, and comes back from there', async () => {
   const page = await visit('/editor/projects');
   await signUp(page);
   await page.goto('/edit');
@@ -77,7 +75,7 @@ test('an exported film goes to the library of the Studio, and comes back from th
     await dialog.getByRole('checkbox', { name: place }).click();
   }
   await dialog.getByRole('button', { name: '내보내기', exact: true }).click();
-  await editor.getByText('내보냈어요 — TAVO 라이브러리').waitFor({ timeout: 90_000 });
+  await editor.getByText('내보냈어요 — TAVO 라이브러리').waitFor();
 
   await editor.getByRole('button', { name: '미디어', exact: true }).click();
   await editor.getByRole('button', { name: '라이브러리', exact: true }).click();

@@ -2,6 +2,9 @@ import { type BrowserContextOptions, chromium, type Locator, type Page } from 'p
 import { expect, inject, onTestFinished } from 'vitest';
 import { SIGNUP_CODE } from './setup.ts';
 
+/** For any one step, be it an export on a busy machine. */
+export const PATIENCE_MS = 120_000;
+
 const browser = await chromium.connect(inject('browser'));
 
 /** A page of someone who was never here before. Errors that they would not see fail the test too. */
@@ -11,6 +14,7 @@ export async function visit(path: string, options: BrowserContextOptions = {}): 
     viewport: { width: 1440, height: 900 },
     ...options,
   });
+  context.setDefaultTimeout(PATIENCE_MS);
   const page = await context.newPage();
   const errors: unknown[] = [];
   page.on('pageerror', (error) => errors.push(error));

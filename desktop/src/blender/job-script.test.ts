@@ -67,7 +67,7 @@ const outside = writeTree(newFolder(), {
   'private.mtl': 'newmtl two\nNs 123\n',
 });
 
-describe.runIf(blender).concurrent('the job script', { timeout: 300_000 }, () => {
+describe.runIf(blender).concurrent('the job script', () => {
   test('scales, turns and grounds a model', async ({ expect }) => {
     const transform = { scale: '2', rotate_x: '90', origin: 'bottom_center' };
     const job = await run({ 'box.obj': BOX_OBJ }, { transform, export: { format: 'stl' } });

@@ -144,9 +144,7 @@ async function reopen({ project }: EditorCore, id: string): Promise<EditorCore> 
   return editor;
 }
 
-test('it survives a reload, a copy and any edits that are undone, and exports what it showed', {
-  timeout: 180_000,
-}, async () => {
+test('it survives a reload, a copy and any edits that are undone, and exports what it showed', async () => {
   const { editor: maker, id, mediaId } = await makeEverything();
   const content = contentOf(maker);
   const shown = await previewed(maker);

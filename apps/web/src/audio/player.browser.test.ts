@@ -5,6 +5,7 @@ import { buildEmptyTrack, buildMainTrack } from '../model/project/tracks.ts';
 import { collectAudioClips } from './clips.ts';
 import { mixTimeline } from './mixdown.ts';
 import { TimelinePlayer } from './player.ts';
+import { soundOfBuffer } from './sound-source.ts';
 
 const SECOND = 120000;
 const RATE = 44100;
@@ -12,8 +13,10 @@ const STEP = 0.25;
 
 afterEach(() => vi.unstubAllGlobals());
 
+const scale = () => toneBuffer({ frequencies: [200, 400, 600, 800], sampleRate: 32000 });
+
 async function sceneOf(fields: object) {
-  const file = await soundFile(toneBuffer({ frequencies: [200, 400, 600, 800], sampleRate: 32000 }), 'scale');
+  const file = await soundFile(scale(), 'scale');
   const clip = { id: 'a', name: 'scale', type: 'audio', sourceType: 'upload', mediaId: 'scale' } as const;
   const span = { startTime: 0, duration: 4 * SECOND, trimStart: 0, trimEnd: 0, params: {} };
   const track = {
@@ -40,7 +43,12 @@ async function play({
     return context;
   });
   const player = new TimelinePlayer({ volume: 1 });
-  await player.start({ clips: collectAudioClips(scene), position: () => from });
+  // Decoded already: this clock would not wait for a worker on a busy machine.
+  const clips = collectAudioClips(scene).map((clip) => ({
+    ...clip,
+    open: async () => soundOfBuffer(scale()),
+  }));
+  await player.start({ clips, position: () => from });
   const pause = async (time: number): Promise<void> => {
     if (time >= seconds) return;
     await context.suspend(time);

@@ -50,7 +50,7 @@ beforeAll(async () => {
   })) as Rolldown.RolldownOutput;
   for (const chunk of output) if (chunk.type === 'chunk') scripts.set(chunk.fileName, chunk.code);
   await once(server.listen(0, '127.0.0.1'), 'listening');
-}, 60_000);
+});
 
 afterAll(() => {
   server.close();
@@ -164,7 +164,7 @@ test('a browser killed in the middle of saves keeps the last project whole, and 
     await kill();
   }
   expect(saved).toBeGreaterThan(6);
-}, 120_000);
+});
 
 test('a film that does not fit leaves nothing behind, and projects can still be saved', async () => {
   const page = await openPage(await start());
@@ -175,7 +175,11 @@ test('a film that does not fit leaves nothing behind, and projects can still be 
   const project = buildNewProject({ name: 'Full', version: CURRENT_PROJECT_VERSION });
   const film = join(profile, 'film');
   writeFileSync(film, Buffer.alloc(8_000_000));
-  await page.setInputFiles('input', film);
+  // By its path: the tool would send every byte over the wire.
+  const { result } = await devTools.send('Runtime.evaluate', {
+    expression: `document.querySelector('input')`,
+  });
+  await devTools.send('DOM.setFileInputFiles', { objectId: result.objectId, files: [film] });
   const outcome = await page.evaluate(async (project) => {
     const { storageService } = tavo;
     const projectId = project.metadata.id;
@@ -190,7 +194,7 @@ test('a film that does not fit leaves nothing behind, and projects can still be 
     message: 'StorageQuotaExceededError: Not enough browser storage to save a 7.6 MB file.',
     files: [],
   });
-}, 60_000);
+});
 
 test('two windows share one migration, and one never takes what the other can still undo', async () => {
   const browser = await start();
@@ -235,4 +239,4 @@ test('two windows share one migration, and one never takes what the other can st
   expect(await countFiles(second)).toBe(1);
   await first.close();
   await expect.poll(() => countFiles(second)).toBe(0);
-}, 60_000);
+});

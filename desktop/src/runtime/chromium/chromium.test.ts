@@ -51,7 +51,7 @@ const modes = [
   ...(screen ? [{ mode: 'on a screen', display: screen.display }] : []),
 ];
 
-describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
+describe.each(modes)('Chromium $mode', ({ display }) => {
   const desktop = fakeDesktop();
   const userDataPath = mkdtempSync(join(tmpdir(), 'tavo-'));
   const exited = vi.fn();
@@ -106,8 +106,7 @@ describe.each(modes)('Chromium $mode', { timeout: 30_000 }, ({ display }) => {
     window.load(local + path);
     await becomes(() => page.evaluate(`document.readyState + location`), `complete${local}${path}`);
   };
-  const becomes = (read: () => unknown, value: unknown) =>
-    expect.poll(read, { timeout: 10_000 }).toEqual(value);
+  const becomes = (read: () => unknown, value: unknown) => expect.poll(read).toEqual(value);
   const run = (script: string) => page.evaluate(script).catch(() => {});
   /** Goes where no page will come from. */
   const begin = async (path: string) => {

@@ -47,8 +47,7 @@ async function openWith(file: File, length: number, more: Partial<VideoElement> 
       .flatMap((one) =>
         toldBefore.has(one) || !('title' in one) || one.type === 'loading' ? [] : String(one.title),
       );
-  const untilIdle = () =>
-    expect.poll(() => Object.values(useToolRuns.getState()).some(Boolean), { timeout: 50_000 }).toBe(false);
+  const untilIdle = () => expect.poll(() => Object.values(useToolRuns.getState()).some(Boolean)).toBe(false);
   const press = async (name: string | RegExp) => {
     await button(name).click();
     await untilIdle();
@@ -183,6 +182,7 @@ test('captions go into no other scene than their own', async () => {
   const { editor } = await openWith(await talk(), 10);
   await button('자막 자동 만들기').click();
   await button('자막 생성').click();
+  await expect.element(button('받아쓰는 중…')).toBeVisible();
   await editor.scenes.switchToScene({ sceneId: await editor.scenes.createScene({ name: 'Other' }) });
   gate.open();
   await expect
