@@ -68,7 +68,9 @@ async function loadPicture(url: string, maxSourceSize?: number): Promise<Picture
   const { source, width, height } = image;
   const scale = maxSourceSize ? Math.min(maxSourceSize / width, maxSourceSize / height) : 1;
   if (scale >= 1) return image;
-  const canvas = new OffscreenCanvas(Math.round(width * scale), Math.round(height * scale));
+  // A canvas without pixels can't be drawn, and a hairline would shrink to none.
+  const shrink = (length: number) => Math.max(1, Math.round(length * scale));
+  const canvas = new OffscreenCanvas(shrink(width), shrink(height));
   const context = canvas.getContext('2d');
   if (!context) return image;
   context.drawImage(source, 0, 0, canvas.width, canvas.height);
