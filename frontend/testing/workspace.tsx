@@ -1,5 +1,6 @@
 import { onTestFinished, vi } from 'vitest';
 import { GenerationWorkspace } from '../app/gen/gen-page.tsx';
+import { useBinding } from '../app/gen/state/binding.ts';
 import { useWorkspace } from '../app/gen/state/workspace.ts';
 import type { Generation, GenerationJob } from '../lib/api/index.ts';
 import { type Answers, serve } from './service.ts';
@@ -17,6 +18,7 @@ export function openWorkspace(query: string, answers: Answers) {
   const address = location.href;
   history.replaceState(null, '', `?${query}`);
   useWorkspace.setState(useWorkspace.getInitialState(), true);
+  useBinding.setState({ ...useBinding.getInitialState(), seenChats: {} }, true);
   const { asked } = serve({
     'GET /auth/me': () => ({ user_id: 'me', nickname: '', role: 'user' }),
     ...answers,

@@ -13,7 +13,7 @@ import { DEFAULT_NAME, idsOf, NODE_TYPES, type Point, unsavedWorkflow } from '..
 import { only, type Results, resultOf, transcriptToChat } from '../rules/results.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
 import { enterRound, roundWritten } from './round.ts';
-import { belongsTo } from './sessions.ts';
+import { belongsTo, recordSession } from './sessions.ts';
 import { failWith, findNode, get, set, whileBusy } from './store.ts';
 
 const MOST_AFTER_MERGE = 12;
@@ -33,14 +33,16 @@ function openOneNode(source: Workflow, nodeId: string): void {
   set({ info: `'${source.name}' 의 ${nodeId} 노드만 열었습니다 — 저장하면 새 워크플로우가 됩니다.` });
 }
 
-/** The newest result of each node among a run's library items. */
-function libraryResults(items: readonly Generation[]): Omit<Results, 'states'> {
+/** The newest result of each node among a run's library items. A chat goes on in the session that it is shown from. */
+function takeLibraryResults(items: readonly Generation[]): Omit<Results, 'states'> {
   const results: Omit<Results, 'states'> = { outputs: {}, chats: {} };
   for (const item of items) {
     const id = parseNodeSessionId(item.session_id)?.node;
     if (!id || !belongsTo(id, item) || !resultOf(item)) continue;
     results.outputs[id] = resultOf(item);
-    if (item.modality === 'text') results.chats[id] = transcriptToChat(item);
+    if (item.modality !== 'text') continue;
+    results.chats[id] = transcriptToChat(item);
+    if (findNode(id)?.sid) recordSession(id, item.session_id);
   }
   return results;
 }
@@ -51,7 +53,7 @@ async function joinRound(roundId: string, workflowId: string): Promise<void> {
     listWhole({ run: runTag(roundId) }).catch(() => []),
   ]);
   const run = found?.wf === workflowId ? found : undefined;
-  const library = libraryResults(items);
+  const library = takeLibraryResults(items);
   const { outputs, chats, states } = get();
   const recovered = Object.keys(library.outputs).filter((id) => states[id] === 'stopped');
   set({

@@ -32,6 +32,8 @@ interface Round {
   createdAt: number;
   /** Unknown until the service was asked. */
   earlier?: boolean;
+  /** It has taken the place of an earlier one. */
+  isCopy?: boolean;
   /** The nodes that it may hold a value of. */
   held: Set<string>;
   /** Null drops a value. */
@@ -56,6 +58,8 @@ function inOrder<Result>(task: () => Promise<Result>): Promise<Result> {
 }
 
 export const roundWritten = () => queue;
+
+export const isCopiedRound = () => current?.isCopy === true;
 
 export function enterRound(id: string, run: RunMirror): void {
   current = {
@@ -99,7 +103,7 @@ async function protect(round: Round): Promise<boolean> {
     throw new Error(
       '새 회차를 만들지 못했습니다 — 지난 회차를 보호하려고 실행을 멈췄어요. 네트워크를 확인한 뒤 다시 실행해주세요.',
     );
-  Object.assign(round, { id, createdAt: copy.t0, earlier: false });
+  Object.assign(round, { id, createdAt: copy.t0, earlier: false, isCopy: true });
   if (round === current)
     set({ roundId: id, info: '지난 회차는 그대로 두고, 그 결과를 이어받은 새 회차로 실행합니다.' });
   return true;

@@ -31,6 +31,7 @@ import {
   createRound,
   ensureRound,
   enterRound,
+  isCopiedRound,
   roundWritten,
   writeChat,
   writeGraph,
@@ -69,12 +70,6 @@ function refuseNodes(nodes: readonly WorkflowNode[], words: string): void {
 const lacksPrompt = (node: WorkflowNode) =>
   !node.source && takesPrompt(node, get().models) && isBlank(node.prompt);
 
-async function sessionOf({ workflow, node, roundId }: ReadyNode): Promise<string> {
-  const session = await findNodeSession(workflow.id, node.id, roundId);
-  recordSession(node.id, session);
-  return session;
-}
-
 const setState = (id: string, state: NodeState) =>
   set(({ states }) => ({ states: { ...states, [id]: state }, dirty: true }));
 
@@ -87,8 +82,11 @@ async function fileSession(session: string, roundId: string): Promise<void> {
 }
 
 /** Whether there was a result. */
-async function generate(ready: ReadyNode, model: string, followUp: string): Promise<boolean> {
-  const { workflow, node, roundId, run } = ready;
+async function generate(
+  { workflow, node, roundId, run }: ReadyNode,
+  model: string,
+  followUp: string,
+): Promise<boolean> {
   const isChat = node.type === 'text';
   const prompt = fillTemplate(node.prompt, run);
   const messages: NodeChat = [
@@ -101,7 +99,12 @@ async function generate(ready: ReadyNode, model: string, followUp: string): Prom
     prompt: isChat ? transcriptPrompt(messages) : prompt,
     ...(frame && { start_frame: frame }),
   };
-  const session = isChat ? await sessionOf(ready) : nodeSessionId(roundId, node.id);
+  // In the session of the round that was copied, an answer would count for that round, and the copy stay unlisted.
+  const goesOn = isChat && !isCopiedRound();
+  const session = goesOn
+    ? await findNodeSession(workflow.id, node.id, roundId)
+    : nodeSessionId(roundId, node.id);
+  if (isChat) recordSession(node.id, session);
   const { outputs } = await studioApi.runGeneration(model, params, session, workflow.id, {
     onProgress: (jobState) => set({ jobState }),
   });
@@ -192,7 +195,9 @@ export const openNodeWindow = (nodeId: string) =>
     const isChat = node.type === 'text';
     const step = stepOf(node, workflow.graph.nodes.indexOf(node), run);
     const place = { wf: workflow.id, runId: roundId };
-    const rsid = get().chats[nodeId]?.length || valueAt(get().outputs, nodeId) ? await sessionOf(ready) : '';
+    const hasBegun = get().chats[nodeId]?.length || valueAt(get().outputs, nodeId);
+    const rsid = hasBegun ? await findNodeSession(workflow.id, nodeId, roundId) : '';
+    if (rsid) recordSession(nodeId, rsid);
     // The tool takes this page's place: what has not been written by then never is.
     await writeGraph();
     if (rsid) {

@@ -147,7 +147,7 @@ function Result({ type, value }: { type: NodeType; value: string }) {
   if (type === 'audio')
     return (
       <div className="p-2" data-inert>
-        <MediaPreview className="h-9 w-full" kind="audio" url={value} />
+        <MediaPreview className="h-9 w-full" kind="audio" url={value} preload="metadata" />
       </div>
     );
   if (type !== 'video') return <MediaPreview className="node-media" kind="image" url={value} />;

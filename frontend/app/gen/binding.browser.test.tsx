@@ -1,0 +1,109 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import type { WorkflowNode, WorkflowRun } from '../../lib/api/index.ts';
+import type { Answers } from '../../testing/service.ts';
+import { doneJob, libraryItem, openWorkspace } from '../../testing/workspace.tsx';
+import { useWorkspace } from './state/workspace.ts';
+
+const PICTURE = `${location.origin}/tavo-logo.png`;
+const QUOTED = 'a quiet harbour at the break of day';
+const NODES: WorkflowNode[] = [
+  { id: 'n1', type: 'text', prompt: '{{n0.output}}', params: { images: [PICTURE] } },
+  { id: 'n2', type: 'text', source: 'youtube', value: 'harbours', prompt: '' },
+  { id: 'n3', type: 'image', prompt: '{{n1.output}}, {{n2.output}}' },
+];
+
+/** The chat as the first step of a run that the fake service keeps. */
+function openStep(query: string, start: Partial<WorkflowRun>, answers: Answers = {}) {
+  const run = { wf: 'u1', done: 0, outputs: {}, ...start };
+  const opened = openWorkspace(`embed=text&wf=u1&rid=r_a&${query}`, {
+    'GET /models': () => ({ models: [{ id: 'chat', name: 'chat', capabilities: ['prompt', 'images'] }] }),
+    'GET /workflows/u1': () => ({ id: 'u1', name: '항구', graph: { nodes: NODES } }),
+    'GET /workflows/runs/r_a': () => run,
+    'POST /workflows/runs/r_a/commit': ({ body }) => {
+      const { step, node_id, value } = body as { step: number; node_id: string; value: string };
+      return step === run.done
+        ? Object.assign(run, { done: step + 1, outputs: { ...run.outputs, [node_id]: value } })
+        : 409;
+    },
+    'POST /generate/jobs': () => doneJob(`Not "this first, rather dull idea" but "${QUOTED}".`),
+    ...answers,
+  });
+  return { ...opened, run };
+}
+
+const button = (name: string) => page.getByRole('button', { name });
+
+test.each([
+  ['step=0', { done: 2 }],
+  ['step=0', { wf: 'u2' }],
+  ['step=2', { mode: 'canvas' }],
+  ['step=-0', {}],
+])('%s of the run %j binds nothing', async (query, run) => {
+  openStep(query, run);
+  await expect.element(page.getByRole('textbox')).toBeVisible();
+  expect(button('Canvas').query()).toBeNull();
+});
+
+test('a step takes its whole prompt from the run, and goes on after its commit has outlived a failure', async () => {
+  const long = '가'.repeat(3000);
+  const collections = [503, { text: 'comments' }];
+  const { jobs, told } = openStep(
+    `step=0&prompt=cut&run=1&rk=${Date.now()}`,
+    { outputs: { n0: long } },
+    { 'POST /social/youtube': () => collections.shift() },
+  );
+  await expect
+    .poll(jobs)
+    .toMatchObject([
+      {
+        session_id: 'wr_a_n1',
+        workflow_id: 'u1',
+        params: { prompt: expect.stringContaining(long), images: [PICTURE] },
+      },
+    ]);
+
+  await button('다음 단계').click();
+  await expect.element(page.getByText('다음 단계로 진행하지 못했습니다: Status 503')).toBeVisible();
+  await button('다음 단계').click();
+  await expect
+    .poll(told)
+    .toContainEqual(
+      expect.objectContaining({ type: 'qd:open', app: 'image', step: 2, prompt: `${QUOTED}, comments` }),
+    );
+  await button('다음 단계').click();
+  await expect.element(page.getByText('이미 다음 단계로 넘어간 실행입니다.')).toBeVisible();
+});
+
+test("a run's chat replaces the page's own, unless it is only that one cut short", async () => {
+  const answer = '나'.repeat(2000);
+  const chatWith = (at: number, content: string): WorkflowRun['chats'] => ({
+    n1: {
+      at,
+      msgs: [
+        { role: 'user', content: '질문' },
+        { role: 'assistant', content },
+      ],
+    },
+  });
+  const item = libraryItem(1, {
+    modality: 'text',
+    session_id: 'wr_old_n1',
+    prompt: '사용자: 질문',
+    outputs: [answer],
+  });
+  const { run } = openStep(
+    'step=0&rsid=wr_old_n1',
+    { mode: 'canvas', done: 2, outputs: { n1: 'sent' }, chats: chatWith(5, answer.slice(0, 1500)) },
+    { 'GET /generations': () => [item] },
+  );
+  await expect.element(page.getByText('✓ 보냄')).toBeVisible();
+  expect(useWorkspace.getState()).toMatchObject({
+    session: 'wr_old_n1',
+    messages: [{}, { content: answer }],
+  });
+
+  run.chats = chatWith(6, '다른 창의 답');
+  dispatchEvent(new Event('focus'));
+  await expect.element(page.getByText('다른 창의 답')).toBeVisible();
+});

@@ -1,0 +1,87 @@
+import type { Locator } from 'playwright';
+import { expect } from 'vitest';
+import type { Workflow, WorkflowNode, WorkflowRun } from '../../frontend/lib/api/index.ts';
+import { signUp, visit } from './visitor.ts';
+
+export const ref = (id: string) => `{{${id}.output}}`;
+
+export async function middleOf(locator: Locator): Promise<[number, number]> {
+  const { x = 0, y = 0, width = 0, height = 0 } = (await locator.boundingBox()) ?? {};
+  return [x + width / 2, y + height / 2];
+}
+
+/** A new user of the Studio, with the moves of someone who works in the Canvas. */
+export async function canvasUser() {
+  const page = await visit('/signup', { viewport: { width: 1800, height: 1000 } });
+  await signUp(page);
+  const jobs: { session_id: string; params: Record<string, unknown> }[] = [];
+  page.on('request', (request) => {
+    if (request.url().endsWith('/api/generate/jobs')) jobs.push(request.postDataJSON());
+  });
+  const frame = page.frameLocator('iframe');
+  const board = frame.getByRole('region', { name: '캔버스' });
+  const button = (name: string | RegExp) => frame.getByRole('button', { name, exact: true });
+  const card = (id: string) => frame.locator(`[data-node=${id}]`);
+  const select = (id: string) => card(id).getByRole('button').first().click();
+  const sees = (text: string) => frame.getByText(text).first().waitFor();
+  const read = async (path: string) => (await page.request.get(`/api${path}`)).json();
+  const post = async (path: string, data: object) =>
+    (await page.request.post(`/api${path}`, { data })).json();
+  const runs = async (wf: string): Promise<(WorkflowRun & { id: string })[]> =>
+    Promise.all(
+      (await read(`/workflows/${wf}/runs`)).runs.map(async ({ id }: { id: string }) => ({
+        id,
+        ...(await read(`/workflows/runs/${id}`)),
+      })),
+    );
+  const store = async (nodes: Partial<WorkflowNode>[], name = '내 것'): Promise<string> =>
+    (await post('/workflows', { name, graph: { nodes } })).id;
+
+  return {
+    ...{ page, frame, board, jobs, button, card, select, sees, read, post, runs, store },
+    workflow: (id: string): Promise<Workflow> => read(`/workflows/${id}`),
+    prompt: frame.getByRole('textbox', { name: /프롬프트|첫 메시지/ }),
+
+    /** Saves these nodes as a workflow and opens it; gives its id. */
+    async open(...nodes: Partial<WorkflowNode>[]): Promise<string> {
+      const id = await store(nodes);
+      await page.goto(`/studio/canvas?wf=${id}`);
+      await board.locator('[data-node]').first().waitFor();
+      return id;
+    },
+
+    async run(id: string) {
+      const before = jobs.length;
+      await select(id);
+      await button('▷ 실행').click();
+      await expect.poll(() => jobs.length).toBe(before + 1);
+      await sees(`${id} 노드 실행 완료`);
+    },
+
+    async drag(from: Locator, to: Locator | [number, number]) {
+      const [x, y] = await middleOf(from);
+      await page.mouse.move(x, y);
+      await page.mouse.down();
+      const [toX, toY] = Array.isArray(to) ? [x + to[0], y + to[1]] : await middleOf(to);
+      await page.mouse.move(toX, toY, { steps: 3 });
+      await page.mouse.up();
+    },
+
+    /** Drops what the library would hand over. */
+    dropTile: (target: Locator, tile: object) =>
+      target.evaluate((element, text) => {
+        const dataTransfer = new DataTransfer();
+        dataTransfer.setData('application/x-zumble-gen', text);
+        const { x, y } = element.getBoundingClientRect();
+        element.dispatchEvent(
+          new DragEvent('drop', { dataTransfer, bubbles: true, clientX: x + 200, clientY: y + 500 }),
+        );
+      }, JSON.stringify(tile)),
+
+    /** Leaves the window and returns. */
+    refocus: () => board.evaluate(() => dispatchEvent(new Event('focus'))),
+
+    done: () => board.locator('[data-status=done]').evaluateAll((cards) => cards.map((one) => one.ariaLabel)),
+    links: () => board.locator('[data-link]').evaluateAll((links) => links.map((one) => one.dataset.link)),
+  };
+}
