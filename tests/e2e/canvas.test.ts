@@ -3,7 +3,9 @@ import { picture } from '../../service/testing/media.ts';
 import { canvasUser, middleOf, ref } from './canvas-user.ts';
 
 /** A point of the canvas, in pixels of the zoomed frame. */
-const at = (x: number, y: number) => ({ targetPosition: { x: Math.round(x * 1.15), y: Math.round(y * 1.15) } });
+const at = (x: number, y: number) => ({
+  targetPosition: { x: Math.round(x * 1.15), y: Math.round(y * 1.15) },
+});
 
 test('cards are added, dropped, moved and resized where the pointer is, and come back so', async () => {
   const { page, frame, board, button, card, drag, sees, read } = await canvasUser();

@@ -53,15 +53,13 @@ test('a step takes its whole prompt from the run, and goes on after its commit h
     { outputs: { n0: long } },
     { 'POST /social/youtube': () => collections.shift() },
   );
-  await expect
-    .poll(jobs)
-    .toMatchObject([
-      {
-        session_id: 'wr_a_n1',
-        workflow_id: 'u1',
-        params: { prompt: expect.stringContaining(long), images: [PICTURE] },
-      },
-    ]);
+  await expect.poll(jobs).toMatchObject([
+    {
+      session_id: 'wr_a_n1',
+      workflow_id: 'u1',
+      params: { prompt: expect.stringContaining(long), images: [PICTURE] },
+    },
+  ]);
 
   await button('다음 단계').click();
   await expect.element(page.getByText('다음 단계로 진행하지 못했습니다: Status 503')).toBeVisible();
