@@ -7,6 +7,9 @@ const at = (x: number, y: number) => ({
   targetPosition: { x: Math.round(x * 1.15), y: Math.round(y * 1.15) },
 });
 
+/** A drag reports whole pixels of the screen, which lie between the canvas's units. */
+const near = (figure: number) => expect.closeTo(figure, -0.5);
+
 test('cards are added, dropped, moved and resized where the pointer is, and come back so', async () => {
   const { page, frame, board, button, card, drag, sees, read } = await canvasUser();
   await page.goto('/studio/canvas');
@@ -41,15 +44,15 @@ test('cards are added, dropped, moved and resized where the pointer is, and come
     { id: 'n1', pos: { x: 60, y: 90 } },
     { id: 'n2', pos: { x: 360, y: 90 }, model: 'sample-image' },
     { id: 'n3', pos: { x: 660, y: 90 } },
-    { id: 'n4', pos: { x: 385, y: 254 }, source: 'asset' },
-    { id: 'n5', pos: { x: expect.closeTo(248, -0.5), y: expect.closeTo(376, -0.5), w: 160, h: 140 } },
+    { id: 'n4', pos: { x: near(385), y: near(254) }, source: 'asset' },
+    { id: 'n5', pos: { x: near(248), y: near(376), w: 160, h: 140 } },
   ]);
 
   await expect.poll(() => page.evaluate('localStorage.wk_views')).toContain(saved.id);
   const before = await middleOf(head);
   await page.getByRole('link', { name: '배치' }).click();
   await button('▷ 전체 실행').waitFor();
-  await expect.poll(() => middleOf(head)).toEqual(before.map((figure) => expect.closeTo(figure, -0.5)));
+  await expect.poll(() => middleOf(head)).toEqual(before.map(near));
 });
 
 test('pictures are linked by dragging and by clicking, and their links moved and cut', async () => {
