@@ -130,9 +130,7 @@ export function ColorPickerContent({
           </SelectTrigger>
           <SelectContent>
             <SelectItem value="custom">직접 지정</SelectItem>
-            <SelectItem value="saved" disabled>
-              저장됨
-            </SelectItem>
+            <SelectItem value="saved">저장됨</SelectItem>
           </SelectContent>
         </Select>
         {EyeDropper && (

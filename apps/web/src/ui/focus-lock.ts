@@ -1,4 +1,5 @@
-/** While a number is edited, the first press outside only ends the edit. */
+/** How a press outside a field ends the typing. While a number is edited, it does nothing else. */
+import { useEffect } from 'react';
 
 const FIELD =
   'input:not([type=button], [type=checkbox], [type=radio], [type=range]), textarea, [contenteditable]';
@@ -30,6 +31,13 @@ export function endAtPressOutside(row: HTMLElement, end: () => void): () => void
   };
   window.addEventListener('pointerdown', press, { capture: true });
   return () => window.removeEventListener('pointerdown', press, { capture: true });
+}
+
+/** The field is left at a press outside its row; null while nobody types in it. */
+export function useLeaveAtPressOutside(field: HTMLElement | null, row = field): void {
+  useEffect(() => {
+    if (field && row) return endAtPressOutside(row, () => field.blur());
+  }, [field, row]);
 }
 
 /** Locks the page around a row until the returned function is called; `end` is to take the focus away. */

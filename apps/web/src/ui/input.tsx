@@ -4,6 +4,7 @@ import { type ComponentProps, useState } from 'react';
 import { cn } from '../lib/cn.ts';
 import { Button } from './button.tsx';
 import { useFieldName } from './field-name.ts';
+import { useLeaveAtPressOutside } from './focus-lock.ts';
 
 const inputVariants = cva(
   [
@@ -56,12 +57,14 @@ export function Input({
   onBlur,
   ...props
 }: InputProps) {
-  const [isFocused, setIsFocused] = useState(false);
+  const [focused, setFocused] = useState<HTMLElement | null>(null);
   const name = useFieldName(props);
   const isPassword = type === 'password';
   const hasReveal = isPassword && onShowPasswordChange !== undefined;
   const canClear = showClearIcon && onClear !== undefined;
-  const hasClear = canClear && isFocused && Boolean(props.value);
+  const hasClear = canClear && focused !== null && Boolean(props.value);
+  const isWrapped = hasReveal || canClear;
+  useLeaveAtPressOutside(focused, isWrapped ? focused?.parentElement : focused);
 
   const input = (
     <input
@@ -75,16 +78,16 @@ export function Input({
         className,
       )}
       onFocus={(event) => {
-        setIsFocused(true);
+        setFocused(event.currentTarget);
         onFocus?.(event);
       }}
       onBlur={(event) => {
-        setIsFocused(false);
+        setFocused(null);
         onBlur?.(event);
       }}
     />
   );
-  if (!hasReveal && !canClear) return input;
+  if (!isWrapped) return input;
 
   return (
     <div className={cn('relative w-full', containerClassName)}>

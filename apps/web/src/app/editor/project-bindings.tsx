@@ -7,16 +7,19 @@ import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
 import { useEditorActions } from './use-editor-actions.ts';
 import { useEditorSelectionScope } from './use-editor-selection-scope.ts';
 
+function useKeybindingsListener(): void {
+  const { clipboard } = useEditor();
+  useEffect(() => listenForShortcuts({ canPaste: () => clipboard.hasEntry() }), [clipboard]);
+}
+
 /** What works in the background while a project is open. */
 export function ProjectBindings() {
-  const { command, clipboard, project, save } = useEditor();
+  const { command, project, save } = useEditor();
   const isRippleEnabled = useTimelineStore((state) => state.rippleEditingEnabled);
 
   useEffect(() => {
     command.isRippleEnabled = isRippleEnabled;
   }, [command, isRippleEnabled]);
-
-  useEffect(() => listenForShortcuts({ canPaste: () => clipboard.hasEntry() }), [clipboard]);
 
   useEffect(() => {
     const ask = (event: BeforeUnloadEvent) => {
@@ -36,6 +39,7 @@ export function ProjectBindings() {
 
   useEffect(() => saveWhenTakenAway({ project, save }), [project, save]);
 
+  useKeybindingsListener();
   useEditorActions();
   useEditorSelectionScope();
   return null;

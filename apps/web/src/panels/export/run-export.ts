@@ -8,7 +8,7 @@ import { saveToTavoLibrary } from '../../media/tavo-bridge.ts';
 import type { Project } from '../../model/project/types.ts';
 import { type ExportOutput, type ExportSettings, sanitizeExportName } from './settings.ts';
 
-const MIME_TYPES: Readonly<Record<ExportFormat, string>> = { mp4: 'video/mp4', webm: 'video/webm' };
+const getExportMimeType = ({ format }: { format: ExportFormat }) => `video/${format}`;
 
 /** A finished film on its way out. It belongs to the project it was made of, whatever is open by then. */
 interface Film {
@@ -120,7 +120,7 @@ async function exportAndDeliver(input: ExportInput): Promise<Outcome> {
     editor,
     projectId: project.metadata.id,
     buffer: result.buffer,
-    mimeType: MIME_TYPES[format],
+    mimeType: getExportMimeType({ format }),
     stem,
     filename: `${stem}.${format}`,
     cover,

@@ -58,14 +58,14 @@ export interface ExportSettings {
   readonly toLibrary: boolean;
 }
 
+const DEFAULT_EXPORT_OPTIONS = { format: 'mp4', quality: 'high', includeAudio: true } as const;
+
 export const makeExportSettings = (name: string): ExportSettings => ({
+  ...DEFAULT_EXPORT_OPTIONS,
   name,
-  format: 'mp4',
-  quality: 'high',
   customMbps: '10',
   resolution: 'original',
   frameRate: 'project',
-  includeAudio: true,
   audioBitrate: DEFAULT_AUDIO_BITRATE,
   toFile: true,
   toMedia: true,

@@ -38,6 +38,13 @@ const choose = async (item: string) => {
   await page.getByRole('menuitem', { name: item }).click();
 };
 
+test('a press on a surface that takes no focus ends the typing and stores the name', async () => {
+  await name.click();
+  await name.fill('여행');
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  await expect.poll(getStoredNames).toEqual(['여행']);
+});
+
 test('the name is typed in place; Escape gives the old one back', async () => {
   await name.click();
   await userEvent.keyboard('{Control>}a{/Control}여행{Escape}');

@@ -1,6 +1,7 @@
 import { type FocusEvent, type KeyboardEvent, useState } from 'react';
 import { useEditor } from '../../editor/use-editor.ts';
 import { isComposing } from '../../lib/dom.ts';
+import { useLeaveAtPressOutside } from '../../ui/focus-lock.ts';
 
 /** The open project's name. A click or Enter begins to edit it, Escape gives the old one back. */
 export function ProjectNameField() {
@@ -10,6 +11,8 @@ export function ProjectNameField() {
     name: '',
   };
   const [isEditing, setIsEditing] = useState(false);
+  const [field, setField] = useState<HTMLElement | null>(null);
+  useLeaveAtPressOutside(field);
 
   const edit = (input: HTMLInputElement) => {
     if (isEditing) return;
@@ -36,6 +39,7 @@ export function ProjectNameField() {
   return (
     <input
       key={`${id} ${name}`}
+      ref={setField}
       aria-label="프로젝트 이름"
       defaultValue={name}
       readOnly={!isEditing}

@@ -62,15 +62,19 @@ interface ParamOf {
   param: ParamDefinition;
 }
 
-const useElementParam = ({ element, trackId, param }: ParamOf) =>
-  useKeyframedParamProperty({
+function useElementParam({ element, trackId, param }: ParamOf) {
+  const { timeline } = useEditor();
+  // A font may arrive when this row is gone and the clip has changed.
+  const getCurrent = () => timeline.getElementByRef({ trackId, elementId: element.id }) ?? element;
+  return useKeyframedParamProperty({
     element,
     trackId,
     param,
     propertyPath: param.key,
     baseValue: readParam(element, param),
-    buildBaseUpdates: ({ value }) => updatesFor(element, [[param, value]]),
+    buildBaseUpdates: ({ value }) => updatesFor(getCurrent(), [[param, value]]),
   });
+}
 
 function ParamRow({ element, trackId, param }: ParamOf) {
   const property = useElementParam({ element, trackId, param });

@@ -166,3 +166,13 @@ test('a type remembers its tab', async () => {
   editor.selection.setSelectedElements({ elements: [{ trackId: 'main', elementId: 'video 0' }] });
   await expect.element(tab('오디오')).toHaveAttribute('aria-pressed', 'true');
 });
+
+test('a typed colour is kept at a press elsewhere; one that is left as it was is no step', async () => {
+  const { params, undoAll } = await openPanel(title());
+  const field = page.getByRole('textbox').nth(1);
+  await field.click();
+  await userEvent.keyboard('{Enter}');
+  await field.fill('00ff00');
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  expect([params('color'), undoAll()]).toEqual([['#00ff00'], 1]);
+});

@@ -1,8 +1,7 @@
 import { Gauge } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useEditor } from '../../editor/use-editor.ts';
 import { snapToStep } from '../../lib/numbers.ts';
-import { useCommittedRef } from '../../lib/use-committed-ref.ts';
 import {
   buildConstantRetime,
   clampRetimeRate,
@@ -58,9 +57,6 @@ export function SpeedTab({ element, trackId }: { element: TrackElement; trackId:
     if (next !== rate && timeline.getElementByRef(ref)) write(retimeOf(next, maintainPitch));
     else timeline.discardPreview();
   };
-  // No blur is heard from a field that is taken away.
-  const latestCommit = useCommittedRef(commit);
-  useEffect(() => () => latestCommit.current(), [latestCommit]);
 
   const draft = usePropertyDraft({
     displayValue: (shownRate ?? rate).toFixed(2),

@@ -36,8 +36,9 @@ describe('the speed', () => {
     expect(undoAll()).toBe(3);
   });
 
-  test('is dragged finely below 1', async () => {
+  test('is dragged finely below 1, also while its field has the focus', async () => {
     const { field, state, release } = await openSpeed();
+    await field.click();
     button('Drag to adjust value')
       .element()
       .dispatchEvent(new PointerEvent('pointerdown', { bubbles: true, buttons: 1 }));

@@ -46,7 +46,6 @@ export function useKeyframedParamProperty(input: KeyframedParam) {
   return {
     value,
     isKeyframable,
-    hasAnimatedKeyframes,
     isKeyframedAtTime: keyframeIdAtTime !== null,
     isPlayheadWithinElementRange,
 

@@ -22,23 +22,28 @@ import { useFontArrivals } from './use-font-arrivals.ts';
 const CORNERS = ['top-left', 'top-right', 'bottom-left', 'bottom-right'] as const;
 const EDGES: readonly Edge[] = ['right', 'left', 'bottom'];
 
+function useTransformHandles({ onSnapLinesChange }: Pick<PreviewInputs, 'onSnapLinesChange'>) {
+  const selectedWithBounds = useAtPlayhead((_time, editor) => findSelectedVisual(editor));
+  const controller = useGestureController(TransformHandleController, {
+    editor: useEditor(),
+    viewport: usePreviewViewport(),
+    isShiftDown: useShiftKey(),
+    onSnapLinesChange,
+  });
+  const isShown = selectedWithBounds !== null;
+  // Nobody can release a handle that is gone, such as that of a clip that has ended.
+  useEffect(() => (isShown ? controller.cancel : undefined), [isShown, controller]);
+  return { selectedWithBounds, controller };
+}
+
 /** The box of the selected clip, and what it is scaled and turned by. */
 export function TransformHandles({ onSnapLinesChange }: Pick<PreviewInputs, 'onSnapLinesChange'>) {
   const viewport = usePreviewViewport();
   useFontArrivals();
-  const selected = useAtPlayhead((_time, editor) => findSelectedVisual(editor));
-  const controller = useGestureController(TransformHandleController, {
-    editor: useEditor(),
-    viewport,
-    isShiftDown: useShiftKey(),
-    onSnapLinesChange,
-  });
-  const isShown = selected !== null;
-  // Nobody can release a handle that is gone, such as that of a clip that has ended.
-  useEffect(() => (isShown ? controller.cancel : undefined), [isShown, controller]);
-  if (!selected) return null;
+  const { selectedWithBounds, controller } = useTransformHandles({ onSnapLinesChange });
+  if (!selectedWithBounds) return null;
 
-  const { bounds } = selected;
+  const { bounds } = selectedWithBounds;
   const toOverlay = ({ x, y }: CanvasPoint) => viewport.canvasToOverlay({ canvasX: x, canvasY: y });
   const center = toOverlay({ x: bounds.cx, y: bounds.cy });
   const scale = viewport.getDisplayScale();

@@ -1,3 +1,4 @@
+import { turn } from '../../../lib/points.ts';
 import { isSameElement } from '../../../model/elements/queries.ts';
 import type { ElementRef } from '../../../model/elements/types.ts';
 import type { ElementWithBounds } from '../../../render/scene/element-bounds.ts';
@@ -9,13 +10,10 @@ interface Point {
 
 function isInside({ bounds }: ElementWithBounds, { canvasX, canvasY }: Point): boolean {
   const { cx, cy, width, height, rotation } = bounds;
-  const angle = (rotation * Math.PI) / 180;
-  const x = canvasX - cx;
-  const y = canvasY - cy;
+
   // The point as the box sees it, before it was turned. A mirrored box has a negative size.
-  const localX = x * Math.cos(angle) + y * Math.sin(angle);
-  const localY = y * Math.cos(angle) - x * Math.sin(angle);
-  return Math.abs(localX) <= Math.abs(width) / 2 && Math.abs(localY) <= Math.abs(height) / 2;
+  const { x, y } = turn(canvasX - cx, canvasY - cy, -rotation);
+  return Math.abs(x) <= Math.abs(width) / 2 && Math.abs(y) <= Math.abs(height) / 2;
 }
 
 /** The clips under a point of the canvas, topmost first. */

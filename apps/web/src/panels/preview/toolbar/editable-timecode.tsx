@@ -8,6 +8,7 @@ import {
   type TimecodeFormat,
 } from '../../../model/time/media-time.ts';
 import type { FrameRate, MediaTime } from '../../../model/time/types.ts';
+import { useLeaveAtPressOutside } from '../../../ui/focus-lock.ts';
 
 interface EditableTimecodeProps {
   time: MediaTime;
@@ -58,6 +59,8 @@ function TimecodeField({ shown, onApply, onClose }: TimecodeFieldProps) {
   const [start] = useState(shown);
   const [text, setText] = useState(start);
   const [isInvalid, setIsInvalid] = useState(false);
+  const [field, setField] = useState<HTMLElement | null>(null);
+  useLeaveAtPressOutside(field);
   /** A field that is taken from the page loses the focus too. */
   const isOpen = useRef(true);
 
@@ -82,6 +85,7 @@ function TimecodeField({ shown, onApply, onClose }: TimecodeFieldProps) {
     <input
       // biome-ignore lint/a11y/noAutofocus: it stands where the pressed time was
       autoFocus
+      ref={setField}
       aria-label="Edit time"
       aria-invalid={isInvalid}
       placeholder={start}

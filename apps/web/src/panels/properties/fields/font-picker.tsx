@@ -1,5 +1,5 @@
 import { ChevronDown, Type } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { cn } from '../../../lib/cn.ts';
 import { useCommittedRef } from '../../../lib/use-committed-ref.ts';
 import {
@@ -28,10 +28,13 @@ export function FontPicker({ defaultValue, onValueChange, className }: FontPicke
   const name = useFieldName({});
   const change = useCommittedRef(onValueChange); // the clip may be edited while the font loads
 
+  const lastPicked = useRef('');
   const pick = async (family: string) => {
+    lastPicked.current = family;
     // The title changes once it can be drawn in the new font.
     if (!SYSTEM_FONTS.has(family))
       await loadFullFont({ family, weights: recommendedFont({ family })?.weights });
+    if (lastPicked.current !== family) return;
     change.current?.(family);
     setIsOpen(false);
   };

@@ -44,14 +44,19 @@ export function NumberParamValue({ param, value, onPreview, onCommit, axis }: Nu
 
 function ColorParamValue({ value, onPreview, onCommit }: ParamControlProps) {
   const [picked, setPicked] = useState<string | null>(null);
+  const shown = (picked ?? String(value)).replace(/^#/, '').toUpperCase();
+  // The field reports its colour whenever it is left.
+  const isUntouched = (digits: string) => picked === null && digits.toUpperCase() === shown;
   return (
     <ColorPicker
-      value={(picked ?? String(value)).replace(/^#/, '').toUpperCase()}
+      value={shown}
       onChange={(digits) => {
+        if (isUntouched(digits)) return;
         setPicked(digits);
         onPreview(`#${digits}`);
       }}
       onChangeEnd={(digits) => {
+        if (isUntouched(digits)) return;
         onPreview(`#${digits}`);
         onCommit();
         setPicked(null);
