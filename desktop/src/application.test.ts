@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { waitFor } from '../../tests/patience.ts';
 import { createApplication } from './application.ts';
 import { MemoryRuntime, type MemoryWindow } from './runtime/memory.ts';
 
@@ -263,5 +264,5 @@ test('an update is offered once, and installed by a restart', async () => {
   downloaded('2.0.2');
   await settled();
   expect(runtime.boxes.map((box) => box.message)).toEqual(['새 버전이 준비됐어요 (v2.0.1)']);
-  await vi.waitFor(() => expect(quitAndInstall).toHaveBeenCalledOnce());
+  await waitFor(() => expect(quitAndInstall).toHaveBeenCalledOnce());
 });

@@ -1,6 +1,7 @@
 /** The timeline panel on a page of its own, for tests with a real mouse. One second is 50 pixels wide. */
-import { vi } from 'vitest';
+
 import { page } from 'vitest/browser';
+import { waitFor } from '../../../tests/patience.ts';
 import { EditorCore } from '../src/editor/core.ts';
 import type { MediaAsset, SceneTracks } from '../src/model/project/types.ts';
 import { Timeline } from '../src/panels/timeline/timeline-panel.tsx';
@@ -24,7 +25,7 @@ export async function openTimeline(tracks: SceneTracks, assets: readonly MediaAs
   );
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const boxOf = (name: string) => button(name).element().getBoundingClientRect();
-  const row = await vi.waitFor(() => {
+  const row = await waitFor(() => {
     const element = document.querySelector(`[data-track-id="${tracks.main.id}"]`);
     if (!element) throw new Error('The rows are not there yet');
     return element.getBoundingClientRect();

@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { waitFor } from '../../../tests/patience.ts';
 import { serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
 import { type LoginMode, LoginPanel } from './login-panel.tsx';
@@ -60,7 +61,7 @@ test('the very first account is made by keyboard alone, and offers no way around
   );
   expect(page.getByRole('button').elements()).toHaveLength(1);
   await userEvent.keyboard(' kim {Tab}김{Tab} secret {Enter}');
-  await vi.waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
+  await waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
   expect(asked.at(-1)).toEqual([
     'POST /auth/bootstrap',
     { user_id: 'kim', password: ' secret ', nickname: '김' },
@@ -86,12 +87,12 @@ test("Google's button follows the panel, and joining needs the code first", asyn
   const google = stubGoogle();
   const asked = await open({ 'POST /auth/google-signup': () => USER });
   await button('계정 만들기').click();
-  await vi.waitFor(() => expect(google.getTexts()).toEqual(['signin_with', 'signup_with']));
+  await waitFor(() => expect(google.getTexts()).toEqual(['signin_with', 'signup_with']));
   google.press();
   await expect.element(page.getByRole('alert')).toHaveTextContent('가입 코드를 먼저 입력해주세요.');
   await field('가입 코드').fill(' 봄학기 ');
   google.press();
-  await vi.waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
+  await waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
   expect(asked.at(-1)).toEqual([
     'POST /auth/google-signup',
     { credential: 'token', code: '봄학기', nickname: '' },

@@ -166,5 +166,5 @@ withPrograms('the result is kept when the caller has gone', async () => {
   await expect.poll(filesOnDisk, { interval: 5 }).not.toEqual([]);
   leave.abort();
   await asked;
-  await expect.poll(() => kim.items(), { timeout: 50_000 }).toMatchObject([{ prompt: 'a.webm' }]);
+  await expect.poll(() => kim.items()).toMatchObject([{ prompt: 'a.webm' }]);
 });

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { toast } from 'sonner';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { waitFor } from '../../../../tests/patience.ts';
 import { show } from '../../testing/view.tsx';
 import { useKeybindingsStore } from '../actions/keybindings-store.ts';
 import { ColorPicker, type ColorPickerProps } from './color-picker.tsx';
@@ -100,7 +101,7 @@ test('pressing a toast leaves an open dialog open; pressing beside the dialog cl
   expect(retry).toHaveBeenCalledOnce();
   expect(closed).not.toHaveBeenCalled();
   await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } });
-  await vi.waitFor(() => expect(closed).toHaveBeenCalledWith(false));
+  await waitFor(() => expect(closed).toHaveBeenCalledWith(false));
 });
 
 test('menu labels line up as soon as one item has an icon, and ticking leaves the menu open', async () => {
@@ -148,8 +149,8 @@ test('after a menu, nothing has the focus, and Tab goes on from where it was ope
   await userEvent.keyboard('{Tab}{Tab}{Enter}');
   await expect.element(page.getByRole('menuitem')).toBeVisible();
   await userEvent.keyboard('{Escape}');
-  await vi.waitFor(() => expect(openOverlays()).toBe(0));
-  await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
+  await waitFor(() => expect(openOverlays()).toBe(0));
+  await waitFor(() => expect(document.activeElement).toBe(document.body));
   await userEvent.keyboard('{Tab}');
   expect(document.activeElement).toBe(button('다음').element());
 });
@@ -266,7 +267,7 @@ test('the hue of a grey is only remembered, and used by the next press on the sq
   const bar = hue.getBoundingClientRect();
   drag(hue, [bar.left + (bar.width * 2) / 3, bar.top]);
   expect(changed).not.toHaveBeenCalled();
-  await vi.waitFor(() => expect(hue.getAttribute('aria-valuenow')).toBe('240'));
+  await waitFor(() => expect(hue.getAttribute('aria-valuenow')).toBe('240'));
   const field = page.getByRole('slider', { name: '채도와 밝기' }).element();
   const square = field.getBoundingClientRect();
   drag(field, [square.right, square.top]);

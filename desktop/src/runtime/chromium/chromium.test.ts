@@ -124,7 +124,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     expect(await runtime.requestSingleInstanceLock()).toBe(true);
     await runtime.whenReady();
     await openWindow();
-  }, 60_000);
+  });
   afterAll(() => removeProfile(userDataPath));
   beforeEach(() => {
     events.length = 0;

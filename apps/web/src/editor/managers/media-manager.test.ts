@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { waitFor } from '../../../../../tests/patience.ts';
 import { asset, clip, editorWith } from '../../../testing/editor.ts';
 import { buildElementFromMedia } from '../../model/elements/builders.ts';
 import { BatchCommand } from '../command.ts';
@@ -32,11 +33,11 @@ describe('adding media', () => {
     const projectId = project.getActive().metadata.id;
     command.execute({ command: new AddMediaAssetCommand({ projectId, asset: asset({ name: 'film' }) }) });
     const expected = [{ name: 'film', isCopy: true, url: 'blob:copy' }];
-    await vi.waitFor(() => expect(listed()).toEqual(expected));
+    await waitFor(() => expect(listed()).toEqual(expected));
     command.undo();
     expect(listed()).toEqual([]);
     command.redo();
-    await vi.waitFor(() => expect(listed()).toEqual(expected));
+    await waitFor(() => expect(listed()).toEqual(expected));
   });
 
   it.each([
@@ -60,7 +61,7 @@ describe('adding media', () => {
     command.execute({ command: new BatchCommand([add, insert]) });
     expect(project.getActive().settings).toMatchObject(at60);
     expect(scenes.getActiveScene().tracks.main.elements).toHaveLength(1);
-    await vi.waitFor(() => expect(media.getAssets()).toEqual([]));
+    await waitFor(() => expect(media.getAssets()).toEqual([]));
     expect(scenes.getActiveScene().tracks.main.elements).toEqual([]);
     expect(notices).toHaveLength(toasts);
     expect(project.getActive().settings.fps.numerator).toBe(30);
@@ -68,7 +69,7 @@ describe('adding media', () => {
     vi.spyOn(stored.storage, 'recallMediaAsset').mockRejectedValue(error);
     while (command.canUndo()) command.undo();
     command.redo();
-    await vi.waitFor(() => expect(media.getAssets()).toEqual([]));
+    await waitFor(() => expect(media.getAssets()).toEqual([]));
     expect(scenes.getActiveScene().tracks.main.elements).toEqual([]);
     expect(notices).toHaveLength(2 * toasts);
 
@@ -97,5 +98,5 @@ it('removes media with their clips, and undo brings all back as it was', async (
   expect(media.getAssets().map(({ id }) => id)).toEqual(['film', 'other', 'x', 'new']);
   expect(scenes.getActiveScene().tracks).toBe(tracks);
   expect(command.canUndo()).toBe(false);
-  await vi.waitFor(() => expect([...(stored.media.get(projectId)?.keys() ?? [])]).toEqual(['x', 'film']));
+  await waitFor(() => expect([...(stored.media.get(projectId)?.keys() ?? [])]).toEqual(['x', 'film']));
 });

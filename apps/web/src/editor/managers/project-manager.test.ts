@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { waitFor } from '../../../../../tests/patience.ts';
 import { asset, clip, editorWith, makeGate, makeTestEditor } from '../../../testing/editor.ts';
 import { buildNewProject } from '../../model/project/project.ts';
 import type { Project } from '../../model/project/types.ts';
@@ -46,7 +47,7 @@ describe('opening', () => {
     const gate = makeGate();
     vi.spyOn(stored.storage, 'loadAllMediaAssets').mockReturnValue(gate.opened.then(() => []));
     const loading = project.loadProject({ id: ids[0] ?? '' });
-    await vi.waitFor(() => editor.scenes.getActiveScene());
+    await waitFor(() => editor.scenes.getActiveScene());
     expect(editor.save.getIsDirty()).toBe(false);
     await editor.scenes.toggleBookmark({ time: 0 });
     expect(editor.save.getIsDirty()).toBe(true);

@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { type Locator, page } from 'vitest/browser';
+import { waitFor } from '../../../../../tests/patience.ts';
 import { asset } from '../../../testing/editor.ts';
 import { key } from '../../../testing/keyframes.ts';
 import { Mouse, nextFrame } from '../../../testing/mouse.ts';
@@ -110,7 +111,7 @@ test('the volume line stays on its clip when another one on the row is opened', 
   const boxOf = (one: Locator) => one.element().getBoundingClientRect();
   const [clip, line] = boxes();
   useTimelineStore.getState().toggleElementExpanded('keyed');
-  await vi.waitFor(() =>
+  await waitFor(() =>
     expect(boxes()).toMatchObject([{ height: (clip?.height ?? 0) + 20 }, { top: line?.top }]),
   );
 });
@@ -160,7 +161,7 @@ test('files from outside become clips at the playhead, each where there is room'
   const dataTransfer = new DataTransfer();
   for (const _ of [1, 2]) dataTransfer.items.add(await imageFile(16, 9, () => {}));
   dragTo(at(5), { dataTransfer });
-  await vi.waitFor(() => expect(clips()).toHaveLength(2), { timeout: 10_000 });
+  await waitFor(() => expect(clips()).toHaveLength(2));
   expect(clips().map((line) => line.replace(/[\w-]{36}/g, 'new'))).toEqual(['new:new 0–5', 'new 0–5']);
   expect(editor.media.getAssets()).toHaveLength(2);
 });
@@ -174,7 +175,7 @@ test('the menu of a clip groups the selected ones; a later click selects them to
   await mouse.click(middleOf('1'), 'right');
   await page.getByRole('menuitem', { name: '그룹으로 묶기 (2개)' }).click();
   editor.selection.clearSelection();
-  await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull());
+  await waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull());
   await mouse.click(middleOf('1'));
   expect(selected()).toEqual(['1', '0']);
 });

@@ -1,5 +1,6 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { waitFor } from '../../../../../tests/patience.ts';
 import { Mouse, nextFrame } from '../../../testing/mouse.ts';
 import { film, findRef, picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
 import { openTimeline } from '../../../testing/timeline-page.tsx';
@@ -42,7 +43,7 @@ test('a drag that is given up leaves the selection alone; so does a trim after a
   expect(selected()).toEqual(['A', 'C']);
   await mouse.click(middleOf('A'), 'right');
   await userEvent.keyboard('{Escape}');
-  await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull());
+  await waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull());
   await mouse.drag(rightEdgeOf('C'), { x: -25 });
   await mouse.release();
   expect([selected(), clips()]).toEqual([

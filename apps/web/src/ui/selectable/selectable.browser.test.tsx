@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { waitFor } from '../../../../../tests/patience.ts';
 import { show } from '../../../testing/view.tsx';
 import { cancelInteraction } from '../../lib/cancel-registry.ts';
 import { activateScope, clearActiveScope } from '../../lib/selection-scope.ts';
@@ -55,21 +56,21 @@ test('a rubber band follows the pointer; the click that ends it keeps what it se
   move(203, 12);
   expect(selected()).toEqual([]);
   move(50, 120);
-  await vi.waitFor(() => expect(selected()).toEqual(['a', 'b', 'c']));
+  await waitFor(() => expect(selected()).toEqual(['a', 'b', 'c']));
   move(50, 70);
   release(50, 70);
-  await vi.waitFor(() => expect(selected()).toEqual(['a', 'b']));
+  await waitFor(() => expect(selected()).toEqual(['a', 'b']));
 
   await new Promise(requestAnimationFrame);
   press(200, 180, { ctrlKey: true });
   move(50, 170);
   release(50, 170);
-  await vi.waitFor(() => expect(selected()).toEqual(['a', 'b', 'd']));
+  await waitFor(() => expect(selected()).toEqual(['a', 'b', 'd']));
 
   await new Promise(requestAnimationFrame);
   press(200, 10);
   release(200, 10);
-  await vi.waitFor(() => expect(selected()).toEqual([]));
+  await waitFor(() => expect(selected()).toEqual([]));
 });
 
 test('Escape during a band gives back the selection it began with', async () => {
@@ -77,9 +78,9 @@ test('Escape during a band gives back the selection it began with', async () => 
   await item('d').click();
   press(200, 10);
   move(50, 70);
-  await vi.waitFor(() => expect(selected()).toEqual(['a', 'b']));
+  await waitFor(() => expect(selected()).toEqual(['a', 'b']));
   expect(cancelInteraction()).toBe(true);
-  await vi.waitFor(() => expect(selected()).toEqual(['d']));
+  await waitFor(() => expect(selected()).toEqual(['d']));
   move(50, 120);
   expect(selected()).toEqual(['d']);
 });
@@ -103,12 +104,12 @@ test('the page has one selection: taking it clears the one before', async () => 
   await userEvent.keyboard('{Enter}');
   expect(clearClips).toHaveBeenCalledOnce();
   expect(clearActiveScope()).toBe(true);
-  await vi.waitFor(() => expect(selected()).toEqual([]));
+  await waitFor(() => expect(selected()).toEqual([]));
   expect(clearActiveScope()).toBe(false);
 });
 
 test('a reveal ends by itself, also that of an item which is not there', async () => {
   const ended = vi.fn();
   showList({ revealId: 'gone', onRevealComplete: ended });
-  await vi.waitFor(() => expect(ended).toHaveBeenCalledOnce(), { timeout: 5000 });
+  await waitFor(() => expect(ended).toHaveBeenCalledOnce());
 });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { waitFor } from '../../../../../../tests/patience.ts';
 import { makeGate } from '../../../../testing/editor.ts';
 import { soundFile, toneBuffer } from '../../../../testing/media.ts';
 import { show } from '../../../../testing/view.tsx';
@@ -73,7 +74,7 @@ test('a search loads further pages at its end, and drops an answer that comes to
 
 test("with a broken answer the editor's own sounds are there, to be saved and cleared", async () => {
   const queries = openWith(() => ({ results: 'none' }));
-  await vi.waitFor(() => expect(queries).toHaveLength(1));
+  await waitFor(() => expect(queries).toHaveLength(1));
   await page.getByTitle('효과음 저장').first().click();
   expect(useSoundsStore.getState().hasLoaded).toBe(false);
   await page.getByRole('tab', { name: '저장됨' }).click();

@@ -1,5 +1,6 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { waitFor } from '../../../../../../tests/patience.ts';
 import { Mouse, nextFrame } from '../../../../testing/mouse.ts';
 import { film, findRef, picture, row, scene } from '../../../../testing/timeline.ts';
 import { openTimeline } from '../../../../testing/timeline-page.tsx';
@@ -36,7 +37,7 @@ test('an exit grows to the left, as far as its clip goes, and its menu removes i
   const span = () => edgeFadeSpan({ element: clipsOf(editor)[1] ?? picture('', 0, 0), side: 'tail' });
   await mouse.click(at(8), 'right');
   await choose('기본 전환 적용 (페이드 아웃)');
-  await vi.waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull());
+  await waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull());
   await mouse.drag(at(7.5), { x: -300 });
   await mouse.release();
   expect(span()).toBe(360000);

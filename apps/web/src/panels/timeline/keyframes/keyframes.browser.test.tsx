@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { waitFor } from '../../../../../../tests/patience.ts';
 import { key } from '../../../../testing/keyframes.ts';
 import { Mouse, nextFrame } from '../../../../testing/mouse.ts';
 import { film, row, scene } from '../../../../testing/timeline.ts';
@@ -125,7 +126,7 @@ test('one curve shapes all selected segments in one step, and a handle shows its
   expect(handles()[0]?.dv).toBeGreaterThan(0);
   await userEvent.keyboard('{Escape}');
   await mouse.release();
-  await vi.waitFor(() => expect(handles()).toEqual(eased));
+  await waitFor(() => expect(handles()).toEqual(eased));
   editor.command.undo();
   await nextFrame();
   expect([handles(), editor.command.canUndo()]).toEqual([[undefined, undefined], false]);
