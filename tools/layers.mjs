@@ -12,6 +12,7 @@ const DOORS = {
   'desktop/src/runtime/': 'tools/chromium.mjs',
   'desktop/src/release/': 'tools/lay-editor.mjs',
   'desktop/src/server/': 'desktop/resources/',
+  'desktop/src/server/offline-page.ts': 'apps/web/src/ui/palette.css',
 };
 
 /** Everything that lies in these folders, in order: each imports itself and those before it. "*" is any loose file. */

@@ -1,3 +1,4 @@
+import palette from '../../../apps/web/src/ui/palette.css?raw';
 import mark from '../../resources/mark.svg?raw';
 
 export function esc(value: unknown): string {
@@ -20,25 +21,26 @@ try {
 } catch {}
 </script>
 <style>
-:root { color-scheme: light; --page: #f4f4f7; --card: #fff; --text: #17171c; --quiet: #6b6b78; --line: #e5e5ec; --soft: #efedff; --accent: #5b4cf0; --press: #4a3cd8; --shadow: 0 12px 40px #1a16401a; }
-@media (prefers-color-scheme: dark) { :root:not([data-theme=light]) { ${DARK} } }
-:root[data-theme=dark] { ${DARK} }
+${palette}
+:root { color-scheme: light dark; }
+:root[data-theme=light] { color-scheme: light; }
+:root[data-theme=dark] { color-scheme: dark; }
 * { box-sizing: border-box; }
-body { margin: 0; min-height: 100vh; display: flex; flex-direction: column; background: var(--page); color: var(--text);
+body { margin: 0; min-height: 100vh; display: flex; flex-direction: column; background: var(--background); color: var(--foreground);
   font: 15px/1.6 Pretendard, 'Apple SD Gothic Neo', 'Malgun Gothic', 'Noto Sans KR', NanumGothic, sans-serif; word-break: keep-all; user-select: none; }
-header { display: flex; align-items: center; gap: 10px; padding: 14px 20px; border-bottom: 1px solid var(--line); font-weight: 700; letter-spacing: .02em; }
+header { display: flex; align-items: center; gap: 10px; padding: 14px 20px; border-bottom: 1px solid var(--border); font-weight: 700; letter-spacing: .02em; }
 header svg { display: block; width: 26px; height: 26px; }
 main { flex: 1; display: grid; place-items: center; padding: 24px; }
-section { width: 100%; max-width: 420px; padding: 40px 32px 24px; border: 1px solid var(--line); border-radius: 20px; background: var(--card); box-shadow: var(--shadow); text-align: center; }
-.signal { display: inline-grid; place-items: center; width: 72px; height: 72px; border-radius: 50%; background: var(--soft); color: var(--accent); }
+section { width: 100%; max-width: 420px; padding: 40px 32px 24px; border: 1px solid var(--border); border-radius: 12px; background: var(--panel); text-align: center; }
+.signal { display: inline-grid; place-items: center; width: 72px; height: 72px; border-radius: 50%; background: var(--secondary); color: var(--primary); }
 .signal svg { width: 34px; height: 34px; }
-.label { margin: 20px 0 4px; color: var(--accent); font-size: 13px; font-weight: 700; }
+.label { margin: 20px 0 4px; color: var(--primary); font-size: 13px; font-weight: 700; }
 h1 { margin: 0 0 8px; font-size: 22px; line-height: 1.4; }
-.text { margin: 0 0 24px; color: var(--quiet); }
-button { width: 100%; padding: 12px; border: 0; border-radius: 12px; background: var(--accent); color: #fff; font: inherit; font-weight: 700; cursor: pointer; }
-button:hover { background: var(--press); }
-:focus-visible { outline: 3px solid var(--accent); outline-offset: 2px; }
-footer { margin-top: 28px; padding-top: 16px; border-top: 1px solid var(--line); color: var(--quiet); font-size: 13px; }
+.text { margin: 0 0 24px; color: var(--muted-foreground); }
+button { width: 100%; padding: 12px; border: 0; border-radius: 6px; background: var(--foreground); color: var(--background); font: inherit; font-weight: 700; cursor: pointer; }
+button:hover { opacity: .9; }
+:focus-visible { outline: 2px solid var(--ring); }
+footer { margin-top: 28px; padding-top: 16px; border-top: 1px solid var(--border); color: var(--muted-foreground); font-size: 13px; }
 footer p { margin: 0 0 6px; }
 summary { display: inline-block; padding: 2px 6px; border-radius: 6px; cursor: pointer; text-decoration: underline; text-underline-offset: 3px; }
 code { display: block; margin-top: 8px; font-size: 12px; overflow-wrap: anywhere; user-select: text; }
@@ -68,6 +70,3 @@ addEventListener('online', retry);
 </html>
 `;
 }
-
-const DARK =
-  'color-scheme: dark; --page: #111116; --card: #1b1b22; --text: #f2f2f6; --quiet: #a0a0ae; --line: #2c2c36; --soft: #29264a; --accent: #7d70ff; --press: #8f84ff; --shadow: none;';

@@ -33,7 +33,7 @@ export function ColorTab({ element, trackId }: { element: TrackElement; trackId:
           checked={isOn}
           onCheckedChange={(enabled) => writer.set({ [CORVELA_KEY.enabled]: enabled })}
         />
-        <div className="min-w-18 flex-1">
+        <div className="min-w-32 flex-1">
           <h3 className="truncate font-medium text-sm">{isOn ? '색보정 켜짐' : '색보정 꺼짐'}</h3>
           <p className="truncate text-muted-foreground text-xs" title={element.name}>
             Corvela · {element.name}
