@@ -137,7 +137,7 @@ export function SettingsForm({ settings, project, sizeAt, isDisabled, onChange }
               disabled={isDisabled}
               onChange={(event) => onChange({ customMbps: event.target.value })}
             />
-            Mbps
+            <span className="shrink-0">Mbps</span>
           </>
         )}
       </Row>

@@ -3,10 +3,12 @@ import { buildMaskForClip } from '../../../editor/apply-mask.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { useElementPreview } from '../../../editor/use-element-preview.ts';
 import { cn } from '../../../lib/cn.ts';
+import { isMaskableElement } from '../../../model/elements/kinds.ts';
 import type { MaskableElement } from '../../../model/elements/types.ts';
 import { MASK_SHAPES, maskShapeName, withMaskShape } from '../../../model/masks/catalog.ts';
 import { getMaskDefinition, readMask, withMaskParams } from '../../../model/masks/registry.ts';
 import type { MaskInstance, MaskType } from '../../../model/masks/types.ts';
+import type { ParamValue } from '../../../model/params/types.ts';
 import { Button, type ButtonProps } from '../../../ui/button.tsx';
 import { FmMirrorIcon } from '../../../ui/icons.tsx';
 import {
@@ -106,15 +108,21 @@ function LiveFields({ element, trackId, mask }: MaskSectionProps) {
     elementId: element.id,
     fallback: element,
   });
-  const { masks } = renderElement;
-  const shown = readMask(masks?.find(({ id }) => id === mask.id) ?? mask);
+
+  const previewParam = (key: string, value: ParamValue) => {
+    // A font may arrive when these fields are gone and the mask has changed.
+    const clip = timeline.getElementByRef({ trackId, elementId: element.id });
+    if (!clip || !isMaskableElement(clip)) return;
+    previewUpdates({
+      masks: withMaskParams({ masks: clip.masks, maskId: mask.id, params: { [key]: value } }),
+    });
+  };
+  const shown = readMask(renderElement.masks?.find(({ id }) => id === mask.id) ?? mask);
   return (
     shown && (
       <MaskShapeFields
         {...shown}
-        previewParam={(key, value) =>
-          previewUpdates({ masks: withMaskParams({ masks, maskId: mask.id, params: { [key]: value } }) })
-        }
+        previewParam={previewParam}
         onCommit={commit}
         onDiscard={() => timeline.discardPreview()}
       />
