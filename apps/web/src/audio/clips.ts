@@ -7,7 +7,7 @@ import type { MediaAsset, SceneTracks } from '../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import { applyAudioTransitions, buildAudioTransitionWindows } from '../model/transitions/audio.ts';
 import type { TransitionRamp } from '../model/transitions/types.ts';
-import { resolveEffectiveAudioGain } from './gain.ts';
+import { isElementMuted, resolveEffectiveAudioGain } from './gain.ts';
 import { openSound, type SoundSource, soundOfBuffer } from './sound-source.ts';
 
 /** A clip as it sounds, widened by its transitions. Times in seconds. */
@@ -97,7 +97,7 @@ function buildClip(element: AudioElement | VideoElement, trackMuted: boolean, so
     trimStart: seconds(element.trimStart),
     trimEnd: seconds(element.trimEnd),
     volume: resolveEffectiveAudioGain({ element, trackMuted, localTime: 0 }),
-    muted: trackMuted || element.params.muted === true,
+    muted: trackMuted || isElementMuted({ element }),
     retime: element.retime,
     reversed: element.reversed,
   };

@@ -27,6 +27,15 @@ async function sceneOf(fields: object) {
   return { tracks: { overlay: [], main: buildMainTrack(), audio: [track] }, mediaAssets };
 }
 
+function playOffline(seconds: number): OfflineAudioContext {
+  const context = new OfflineAudioContext(2, seconds * RATE, RATE);
+  Object.defineProperty(context, 'state', { value: 'running' });
+  vi.stubGlobal('AudioContext', function sameContext() {
+    return context;
+  });
+  return context;
+}
+
 /** Plays on a clock that stands still while the player works, and gives what the loudspeakers would. */
 async function play({
   scene,
@@ -37,11 +46,7 @@ async function play({
   from: number;
   seconds: number;
 }) {
-  const context = new OfflineAudioContext(2, seconds * RATE, RATE);
-  Object.defineProperty(context, 'state', { value: 'running' });
-  vi.stubGlobal('AudioContext', function sameContext() {
-    return context;
-  });
+  const context = playOffline(seconds);
   const player = new TimelinePlayer({ volume: 1 });
   // Decoded already: this clock would not wait for a worker on a busy machine.
   const clips = collectAudioClips(scene).map((clip) => ({
@@ -97,4 +102,18 @@ it.each([
   };
   const differences = Array.from({ length: 600 }, (_, delay) => differenceAt(delay));
   expect(Math.min(...differences)).toBeLessThan(1e-4);
+});
+
+it.each([false, true])('tries a source again that failed the last time (reversed: %s)', async (reversed) => {
+  playOffline(1);
+  const warn = vi.spyOn(console, 'warn').mockReturnValue();
+  const open = vi.fn(async () => soundOfBuffer(scale())).mockRejectedValueOnce(new Error('offline'));
+  const clips = collectAudioClips(await sceneOf({ reversed })).map((clip) => ({ ...clip, open }));
+  const player = new TimelinePlayer({ volume: 1 });
+  await player.start({ clips, position: () => 0 });
+  await vi.waitFor(() => expect(warn).toHaveBeenCalled());
+  warn.mockRestore();
+  await player.start({ clips, position: () => 0 });
+  player.stop();
+  expect(open).toHaveBeenCalledTimes(2);
 });

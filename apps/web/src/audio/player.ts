@@ -36,6 +36,8 @@ const wait = (seconds: number) => new Promise((resolve) => setTimeout(resolve, s
  */
 export class TimelinePlayer {
   readonly #sources = new Map<unknown, Promise<SoundSource | null>>();
+  /** Of sources that could not be opened or read: the next run tries them anew. */
+  readonly #failedKeys = new Set<unknown>();
   readonly #reversed = new WeakMap<AudioClip, Promise<AudioBuffer | null>>();
   #output: { context: AudioContext; master: GainNode } | null = null;
   #volume: number;
@@ -53,7 +55,10 @@ export class TimelinePlayer {
   /** `position` tells the playhead in seconds; it is asked again after every wait, so that sound starts in step. */
   async start({ clips, position }: { clips: readonly AudioClip[]; position: () => number }): Promise<void> {
     this.stop();
-    this.#closeSources((key) => !clips.some(({ sourceKey }) => sourceKey === key));
+    this.#closeSources(
+      (key) => this.#failedKeys.has(key) || !clips.some(({ sourceKey }) => sourceKey === key),
+    );
+    this.#failedKeys.clear();
     const run: Run = { clips, started: new Set(), nodes: new Set(), timer: 0, origin: 0, hasEnded: false };
     this.#run = run;
     const { context } = this.#open();
@@ -118,7 +123,11 @@ export class TimelinePlayer {
       if (clip.muted || !isDue || run.started.has(clip)) continue;
       run.started.add(clip);
       const playing = clip.reversed ? this.#playReversed(run, clip) : this.#play(run, clip, 0);
-      playing.catch((error) => console.warn(`No sound from "${clip.timelineElement.name}":`, error));
+      playing.catch((error) => {
+        this.#failedKeys.add(clip.sourceKey);
+        this.#reversed.delete(clip);
+        console.warn(`No sound from "${clip.timelineElement.name}":`, error);
+      });
     }
   }
 
