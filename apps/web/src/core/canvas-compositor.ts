@@ -16,6 +16,7 @@ const isBlurred = ({ sigmaX, sigmaY }: Blur) => sigmaX + sigmaY > 0;
 
 /** Draws the same frames without a GPU: slowly, but with nothing missing. */
 export class CanvasCompositor implements Compositor {
+  readonly prefersBytes = false;
   readonly canvas = document.createElement('canvas');
   readonly #context: CanvasRenderingContext2D;
   #size: Size = this.canvas;

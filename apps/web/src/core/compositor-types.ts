@@ -42,6 +42,7 @@ export type Capture = () => VideoFrame;
 export interface Compositor {
   /** Shows the last frame that was drawn. */
   readonly canvas: HTMLCanvasElement;
+  readonly prefersBytes: boolean;
   /** From the next drawn frame on; until then the canvas goes on showing the last one. */
   resize(size: Size): void;
   /** Turns a film picture into what this compositor takes in fastest; null: it takes the picture itself. */

@@ -59,6 +59,12 @@ export function resizeCompositor(width: number, height: number): void {
 
 export const getCompositorCanvas = (): HTMLCanvasElement => existing().canvas;
 
+/** Whether `uploadTexture` takes in a picture's bytes faster than the picture itself. */
+export function prefersPictureBytes(): boolean {
+  compositor ??= create();
+  return compositor.prefersBytes;
+}
+
 /** Turns a film picture into what `uploadTexture` takes in fastest; null: hand over the picture itself. */
 export function preparePicture(picture: VideoFrame): Promise<Pixels> | null {
   compositor ??= create();

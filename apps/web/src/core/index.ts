@@ -10,6 +10,7 @@ export {
   type ListedPass,
   onGpuRestored,
   type ProfileEntry,
+  prefersPictureBytes,
   preparePicture,
   releaseTexture,
   renderFrame,

@@ -23,6 +23,14 @@ beforeAll(async () => {
     mediaAsset('red', await solid(320, 180, '#ff0000')),
     mediaAsset('lime', await solid(320, 180, '#00ff00')),
     mediaAsset('square', await solid(100, 100, '#0000ff')),
+    mediaAsset(
+      'stripes',
+      await imageFile(320, 180, (context) => {
+        context.fillRect(0, 0, 320, 180);
+        context.fillStyle = '#ffffff';
+        for (let x = 0; x < 320; x += 16) context.fillRect(x, 0, 8, 180);
+      }),
+    ),
     mediaAsset('broken', new File(['no picture'], 'broken.png', { type: 'image/png' })),
   ];
   await loadFonts({ families: ['Pretendard'] });
@@ -168,6 +176,17 @@ describe('a frame', () => {
     const film = clip('video', [0, 4], { 'transform.scaleY': 0.1 }, { mediaId: 'film', ...fields });
     const render = draw(sceneTracks([film]), { background: { type: 'blur', blurIntensity: 1 } });
     expect([readNumber((await render(1)).canvas), readNumber((await render(3)).canvas)]).toEqual(frames);
+  });
+
+  it.each([
+    ['a whole clip', {}, [84, 236], [68, 244]],
+    ['a cropped clip', { 'crop.left': 0.4, 'crop.right': 0.2 }, [164, 220], [148, 228]],
+  ])('hides behind %s what its mosaic hides', async (_name, crop, hidden, shown) => {
+    const params = { 'transform.scaleY': 0.1, 'mosaic.enabled': true, ...crop };
+    const tracks = sceneTracks([clip('image', [0, 1], params, { mediaId: 'stripes' })]);
+    const { at } = await draw(tracks, { background: { type: 'blur', blurIntensity: 1 } })(0);
+    const isGrey = (x: number) => at(x, 60).every((value) => Math.abs(value - 128) < 16);
+    expect([hidden.filter(isGrey), shown.filter(isGrey)]).toEqual([hidden, []]);
   });
 
   it('draws a Korean title in its own font at once', async () => {

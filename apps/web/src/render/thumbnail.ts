@@ -1,11 +1,8 @@
+import type { Size } from '../core/index.ts';
+
 const MAX_WIDTH = 1280;
 const MAX_HEIGHT = 720;
 const JPEG_QUALITY = 0.8;
-
-interface Size {
-  readonly width: number;
-  readonly height: number;
-}
 
 export function fitThumbnail({ width, height }: Size): Size {
   const ratio = width / height;

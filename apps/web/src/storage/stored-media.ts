@@ -26,13 +26,14 @@ export interface AssetAddress {
 }
 
 export const mediaDatabaseOf = (projectId: string) => `video-editor-media-${projectId}`;
+const filesOf = (projectId: string) => `media-files-${projectId}`;
 
 export const getProjectMediaAdapters = ({ projectId }: { projectId: string }) => ({
   mediaMetadataAdapter: new IndexedDBAdapter<StoredMediaMetadata>({
     dbName: mediaDatabaseOf(projectId),
     storeName: 'media-metadata',
   }),
-  mediaAssetsAdapter: new OPFSAdapter(`media-files-${projectId}`),
+  mediaAssetsAdapter: new OPFSAdapter(filesOf(projectId)),
 });
 
 /** Work on one asset keeps its order; work on different assets of a project overlaps. */
@@ -45,8 +46,6 @@ export const workOnAsset = <Result>(
 /** Waits for all work on the project's assets, and keeps new work waiting. */
 export const workOnAllAssets = (projectId: string, task: () => Promise<void>): Promise<void> =>
   inTurn(filesOf(projectId), task);
-
-const filesOf = (projectId: string) => `media-files-${projectId}`;
 
 export const describeAsset = ({ file, url: _, ...asset }: MediaAsset): StoredMediaMetadata => ({
   ...asset,

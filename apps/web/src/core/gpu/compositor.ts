@@ -72,10 +72,14 @@ export class GpuCompositor implements Compositor {
     this.#size = size;
   }
 
+  get prefersBytes(): boolean {
+    return this.#transfer.picturesAsBytes;
+  }
+
   prepare(picture: VideoFrame): Promise<Pixels> | null {
     const { width = 0, height = 0 } = picture.visibleRect ?? {};
     const fits = Math.max(width, height) <= this.#stage.device.largestTexture;
-    return this.#transfer.picturesAsBytes && fits && hasOpaqueBytes(picture) ? pixelsOf(picture) : null;
+    return this.prefersBytes && fits && hasOpaqueBytes(picture) ? pixelsOf(picture) : null;
   }
 
   upload(texture: TextureUpload): void {

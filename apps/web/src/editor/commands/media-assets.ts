@@ -67,13 +67,17 @@ export class AddMediaAssetCommand extends Command<AddMediaAssetInput> {
     const raised = editor.project.ratchetFpsForImportedMedia({ importedAssets: [this.#asset] });
     this.#stored = editor.media.store({ projectId, asset: this.#asset, wasForgotten });
     void this.#stored.then((isStored) => {
-      if (!isStored && fps && raised) lowerFps(editor, { projectId, from: raised, to: fps });
+      if (!isStored && fps && raised)
+        restoreProjectFpsAfterFailedSave(editor, { projectId, from: raised, to: fps });
     });
   }
 }
 
 /** Takes back the rate that a lost film asked for, unless someone has changed it or another film needs it. */
-function lowerFps(editor: Editor, input: { projectId: string; from: FrameRate; to: FrameRate }): void {
+function restoreProjectFpsAfterFailedSave(
+  editor: Editor,
+  input: { projectId: string; from: FrameRate; to: FrameRate },
+): void {
   const { projectId, from, to } = input;
   const project = editor.project.getActiveOrNull();
   if (project?.metadata.id !== projectId || !frameRatesEqual({ a: project.settings.fps, b: from })) return;

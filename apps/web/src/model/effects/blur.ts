@@ -32,13 +32,21 @@ export function buildGaussianBlurPasses({
   return Array.from({ length: pairs }, () => pair).flat();
 }
 
-function buildPasses({ effectParams, width, height }: EffectPassInput): EffectPass[] {
-  const intensity = Number(effectParams.intensity);
+/** One intensity looks the same at every size. */
+export function buildIntensityBlurPasses(input: {
+  intensity: number;
+  width: number;
+  height: number;
+}): EffectPass[] {
+  const { intensity, width, height } = input;
   return buildGaussianBlurPasses({
     sigmaX: intensityToSigma({ intensity, resolution: width, reference: 1920 }),
     sigmaY: intensityToSigma({ intensity, resolution: height, reference: 1080 }),
   });
 }
+
+const buildPasses = ({ effectParams, ...size }: EffectPassInput) =>
+  buildIntensityBlurPasses({ intensity: Number(effectParams.intensity), ...size });
 
 export const blurEffectDefinition: EffectDefinition = {
   type: 'blur',

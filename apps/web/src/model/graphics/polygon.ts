@@ -1,11 +1,7 @@
+import type { Point } from '../../lib/points.ts';
 import type { ParamDefinition } from '../params/types.ts';
 import { CORNER_RADIUS_PARAM, FILL_AND_STROKE_PARAMS, readBounded, renderShape } from './stroke.ts';
 import type { GraphicDefinition } from './types.ts';
-
-interface Point {
-  readonly x: number;
-  readonly y: number;
-}
 
 const SIDES_PARAM: ParamDefinition = {
   key: 'sides',

@@ -1,12 +1,13 @@
 /** Films, images and stickers: clips whose picture must be decoded or loaded first. */
 
-import { buildGaussianBlurPasses, intensityToSigma } from '../../model/effects/blur.ts';
+import { prefersPictureBytes } from '../../core/index.ts';
+import { buildIntensityBlurPasses } from '../../model/effects/blur.ts';
 import { getSourceTimeAtClipTime } from '../../model/elements/retime.ts';
 import { getTimeJustBefore } from '../../model/elements/source-span.ts';
 import { mediaTimeToSeconds, roundMediaTime } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import { type DecodedVideoFrame, videoCache } from '../../storage/video-cache.ts';
-import type { ClipPicture, Picture } from '../picture.ts';
+import type { ClipPicture } from '../picture.ts';
 import { getDrawnSize } from '../render-size.ts';
 import type { BlurBackgroundNode, ImageNode, StickerNode, VideoNode, VideoParams } from '../scene/nodes.ts';
 import { getCroppedSize } from '../stages/crop.ts';
@@ -17,7 +18,8 @@ import { loadStickerSource } from './sticker-source.ts';
 import { drawTransitionDip } from './transition-dip.ts';
 import { drawSharp } from './vector-picture.ts';
 
-type Film = SourceParams & Pick<VideoParams, 'mediaId' | 'file' | 'firstTimestamp' | 'instanceId'>;
+type Film = SourceParams &
+  Pick<VideoParams, 'mediaId' | 'file' | 'firstTimestamp' | 'instanceId' | 'pictureStages'>;
 
 async function decodeFrame(film: Film, localTime: MediaTime): Promise<DecodedVideoFrame> {
   const { mediaId, file, firstTimestamp, instanceId: requesterId, reversed: isBackwards } = film;
@@ -35,21 +37,13 @@ async function decodeFrame(film: Film, localTime: MediaTime): Promise<DecodedVid
   return frame;
 }
 
-const pictureOf = <Source>(
-  { width, height, timestamp }: DecodedVideoFrame,
-  source: Source,
-): Picture<Source> => ({ source, width, height, contentKey: String(timestamp) });
-
-async function decodePicture(film: Film, localTime: MediaTime): Promise<Picture> {
+/** A film from a phone held upright gives its bytes without the way over a canvas, for stages or a GPU that wants them. */
+async function decodePicture(film: Film, localTime: MediaTime): Promise<ClipPicture> {
   const frame = await decodeFrame(film, localTime);
-  return pictureOf(frame, frame.videoFrame ?? frame.canvas);
-}
-
-/** Stages work on bytes: a film from a phone held upright gives them without the way over a canvas. */
-async function decodeClipPicture(params: VideoParams, localTime: MediaTime): Promise<ClipPicture> {
-  const frame = await decodeFrame(params, localTime);
-  const turned = params.pictureStages.active.length > 0 ? await frame.getTurnedPixels() : null;
-  return pictureOf(frame, turned ?? frame.videoFrame ?? frame.canvas);
+  const { width, height, timestamp } = frame;
+  const wantsBytes = film.pictureStages.active.length > 0 || prefersPictureBytes();
+  const source = (wantsBytes ? await frame.getTurnedPixels() : null) ?? frame.videoFrame ?? frame.canvas;
+  return { source, width, height, contentKey: String(timestamp) };
 }
 
 type SourceParams = Pick<
@@ -94,10 +88,10 @@ export async function resolveVideo(
 ): Promise<VideoNode['resolved']> {
   const localTime = getNodeTime(params, context);
   if (localTime === null) {
-    prepareNode(params, context, () => decodeClipPicture(params, 0));
+    prepareNode(params, context, () => decodePicture(params, 0));
     return null;
   }
-  const picture = await decodeClipPicture(params, localTime);
+  const picture = await decodePicture(params, localTime);
   return resolveClipPicture(params, picture, localTime, context);
 }
 
@@ -135,14 +129,18 @@ export async function resolveBlurBackground(
   context: ResolveContext,
 ): Promise<BlurBackgroundNode['resolved']> {
   const localTime = getNodeTime(params, context);
-  if (localTime === null) return null;
-  const backdrop =
-    params.mediaType === 'video' ? await decodePicture(params, localTime) : await loadImageSource(params);
-  const { width, height } = context.frame;
-  const intensity = params.blurIntensity;
-  const passes = buildGaussianBlurPasses({
-    sigmaX: intensityToSigma({ intensity, resolution: width, reference: 1920 }),
-    sigmaY: intensityToSigma({ intensity, resolution: height, reference: 1080 }),
+  const load = (time: MediaTime) =>
+    params.mediaType === 'video' ? decodePicture(params, time) : loadImageSource(params);
+  if (localTime === null) {
+    prepareNode(params, context, () => load(0));
+    return null;
+  }
+  const backdrop = await runPictureStages({
+    picture: await load(localTime),
+    stages: params.pictureStages,
+    moment: { localTime },
+    shownSize: context.isDraft ? context.frame : undefined,
   });
+  const passes = buildIntensityBlurPasses({ intensity: params.blurIntensity, ...context.frame });
   return { backdrop, passes };
 }

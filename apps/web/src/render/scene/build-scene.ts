@@ -9,7 +9,7 @@ import type { CanvasSize, MediaAsset, ProjectBackground, SceneTracks } from '../
 import type { MediaTime } from '../../model/time/types.ts';
 import type { TransitionWindow } from '../../model/transitions/types.ts';
 import { extendedNodeWindow, resolveTrackTransitions } from '../../model/transitions/windows.ts';
-import { readPictureStages } from '../stages/picture-stages.ts';
+import { readBackdropStages, readPictureStages } from '../stages/picture-stages.ts';
 import { DEFAULT_BACKGROUND_BLUR_INTENSITY } from './blur-background.ts';
 import { listDrawnElements, listDrawnTracks } from './drawing-order.ts';
 import {
@@ -158,10 +158,11 @@ function backgroundNodes(context: SceneContext): BaseNode[] {
   }
   if (tracks.main.hidden) return [];
   return listDrawnElements(tracks.main).flatMap((element) => {
-    const asset = isMedia(element) && drawableAsset(element, context);
+    if (!isMedia(element)) return [];
+    const asset = drawableAsset(element, context);
     if (!asset || asset.type === 'audio') return [];
     const span = ownSpan(element);
-    const params = {
+    const read = () => ({
       ...span,
       name: element.name,
       mediaId: asset.id,
@@ -173,9 +174,10 @@ function backgroundNodes(context: SceneContext): BaseNode[] {
       mediaType: asset.type,
       maxSourceSize: maxSizeOf(context),
       ...(element.type === 'video' && filmTiming(element)),
+      pictureStages: readBackdropStages(element),
       blurIntensity: background.blurIntensity ?? DEFAULT_BACKGROUND_BLUR_INTENSITY,
-    };
-    return new BlurBackgroundNode(params, span);
+    });
+    return new BlurBackgroundNode(read, span);
   });
 }
 

@@ -17,7 +17,7 @@ import type {
   TransitionGeometryTrack,
   TransitionRamp,
 } from '../../model/transitions/types.ts';
-import type { ClipPicture, Picture } from '../picture.ts';
+import type { ClipPicture } from '../picture.ts';
 import type { PictureStages } from '../stages/picture-stages.ts';
 
 /** When something is drawn. */
@@ -210,12 +210,13 @@ interface BlurBackgroundParams extends NodeSpan, FilmTiming {
   readonly firstTimestamp?: number;
   readonly mediaType: MediaType;
   readonly maxSourceSize?: number;
+  readonly pictureStages: PictureStages;
   readonly blurIntensity: number;
 }
 /** A blurred copy of a main-track clip behind everything. */
 export class BlurBackgroundNode extends BaseNode<
   BlurBackgroundParams,
-  { readonly backdrop: Picture; readonly passes: readonly EffectPass[] }
+  { readonly backdrop: ClipPicture; readonly passes: readonly EffectPass[] }
 > {}
 
 interface EffectLayerParams extends NodeTimes {

@@ -2,6 +2,7 @@ import type { Box, Size } from '../../core/index.ts';
 import { editPixels, loops } from '../../core/pixel-block.ts';
 import { clamp01 } from '../../lib/numbers.ts';
 import type { ElementParams } from '../../model/params/types.ts';
+import { readCropFromParams } from './crop.ts';
 import { readNumber } from './read-number.ts';
 import type { Band, PictureStage, WorkSizes } from './stage.ts';
 
@@ -19,6 +20,17 @@ function readMosaicFromParams({ params }: { params: ElementParams }): Mosaic | u
     height: readNumber(params['mosaic.height'], 0.5),
     blockSize: Math.max(2, readNumber(params['mosaic.blockSize'], 16)),
   };
+}
+
+/** The same part of the source, in shares of the whole picture. */
+export function readUncroppedMosaic(element: { params: ElementParams }): Mosaic | undefined {
+  const [mosaic, crop] = [readMosaicFromParams(element), readCropFromParams(element)];
+  if (!mosaic || !crop) return mosaic;
+  const across = (share: number) => crop.left + clamp01(share) * (1 - crop.left - crop.right);
+  const down = (share: number) => crop.top + clamp01(share) * (1 - crop.top - crop.bottom);
+  const [x, y] = [across(mosaic.x), down(mosaic.y)];
+  const width = across(clamp01(mosaic.x) + clamp01(mosaic.width)) - x;
+  return { ...mosaic, x, y, width, height: down(clamp01(mosaic.y) + clamp01(mosaic.height)) - y };
 }
 
 function boxIn(size: Size, mosaic: Mosaic): Box {

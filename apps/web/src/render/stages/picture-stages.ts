@@ -5,6 +5,7 @@ import type { ClipPicture } from '../picture.ts';
 import { getSizeStep } from '../render-size.ts';
 import { type Crop, getCropBox, getCroppedSize, readCropFromParams } from './crop.ts';
 import { isKept, keepResult } from './kept-results.ts';
+import { readUncroppedMosaic } from './mosaic.ts';
 import { runSteps } from './run-steps.ts';
 import type { PictureMoment } from './stage.ts';
 import { getStage, STAGE_NAMES, type StageName, type Step } from './steps.ts';
@@ -21,6 +22,12 @@ export const readPictureStages = (element: VideoElement | ImageElement): Picture
     ({ settings }) => settings !== undefined,
   ),
 });
+
+/** A blurred background shows the whole source as it is, but must not give away what the clip's mosaic hides. */
+export function readBackdropStages(element: VideoElement | ImageElement): PictureStages {
+  const settings = readUncroppedMosaic(element);
+  return { active: settings ? [{ stage: 'mosaic', settings }] : [] };
+}
 
 async function listSteps({ active }: PictureStages, moment: PictureMoment): Promise<Step[]> {
   const lists = active.map(async ({ stage, settings }) =>

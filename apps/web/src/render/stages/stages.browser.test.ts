@@ -309,16 +309,25 @@ describe('in a scene', () => {
     }
   });
 
-  it.each([90, 180, 270] as const)(
-    'a film that is turned by %i degrees stands the same with a stage',
-    async (rotation) => {
-      const colors = ['#f00', '#0f0', '#00f', '#fff'];
+  it.each([
+    [90, [2, 0, 3, 1]],
+    [180, [3, 2, 1, 0]],
+    [270, [1, 3, 0, 2]],
+  ] as const)(
+    'a film that is turned by %i degrees stands upright, and the same with a stage',
+    async (rotation, order) => {
+      const colors = [
+        [255, 0, 0],
+        [0, 255, 0],
+        [0, 0, 255],
+        [255, 255, 255],
+      ] as const;
       const film = await filmFile({
         frames: 1,
         rotation,
         draw: (context) => {
           for (const [corner, color] of colors.entries()) {
-            context.fillStyle = color;
+            context.fillStyle = `rgb(${color})`;
             context.fillRect(160 * (corner % 2), 90 * (corner >> 1), 160, 90);
           }
         },
@@ -327,7 +336,10 @@ describe('in a scene', () => {
         const { at } = await draw([clip('video', [0, 1], params, { mediaId: 'a' })], mediaAsset('a', film));
         return [at(230, 5), at(410, 5), at(230, 355), at(410, 355)].flat();
       };
-      expect(await cornersWith({ 'mosaic.enabled': true })).toEqual(near(await cornersWith({}), 8));
+      const corners = await cornersWith({});
+      const upright = order.flatMap((corner) => [...colors[corner], 255]);
+      expect(corners).toEqual(near(upright, 20));
+      expect(await cornersWith({ 'mosaic.enabled': true })).toEqual(near(corners, 8));
     },
   );
 
