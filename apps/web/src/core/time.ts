@@ -1,4 +1,5 @@
 import type { Flavor } from '../lib/flavor.ts';
+import { twoDigits } from '../lib/numbers.ts';
 import { core } from './module.ts';
 
 type Ticks = Flavor<number, 'ticks'>;
@@ -29,8 +30,6 @@ export const snappedSeekTime = (input: { time: Ticks; duration: Ticks; rate: Rat
 
 export const lastFrameTime = ({ duration, rate }: { duration: Ticks; rate: Rate }): Ticks | undefined =>
   found(core.lastFrameTime(duration, rate.numerator, rate.denominator));
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** Hours to seconds count real time; FF is the number of the shown frame within its second. */
 export function formatTimecode(input: {

@@ -39,3 +39,9 @@ export function formatNumberForDisplay(input: {
   const fraction = decimals.slice(0, keep) + decimals.slice(keep).replace(/0+$/, '');
   return fraction ? `${integer}.${fraction}` : integer;
 }
+
+/** A stored value as a number, where it is one. */
+export const readNumber = (value: unknown, fallback: number): number =>
+  Number.isFinite(value) ? Number(value) : fallback;
+
+export const twoDigits = (value: number): string => String(value).padStart(2, '0');

@@ -5,6 +5,7 @@ import type { EditorCore } from '../../editor/core.ts';
 import { ProjectNotFoundError } from '../../editor/managers/project-manager.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { useCommittedRef } from '../../lib/use-committed-ref.ts';
+import { loadFontAtlas } from '../../model/text/fonts.ts';
 import { gpuRenderer } from '../../render/gpu-renderer.ts';
 import { claimProject } from '../../storage/project-claim.ts';
 
@@ -74,6 +75,7 @@ export function useOpenProject(id: string): Opening {
       () => {
         createdIds.delete(id);
         end(null);
+        void loadFontAtlas();
       },
       (error: unknown) => {
         claim.release();

@@ -157,7 +157,7 @@ interface FontAtlas {
 
 let atlas: Promise<FontAtlas | undefined> | undefined;
 
-/** Fetches the pictures of font names ahead of time; gives nothing when there are none. */
+/** Fetches the pictures of font names ahead of time; gives nothing when the atlas can't be had. */
 export function loadFontAtlas(): Promise<FontAtlas | undefined> {
   atlas ??= fetchFontAtlas().catch(() => undefined);
   return atlas;

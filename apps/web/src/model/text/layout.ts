@@ -1,3 +1,4 @@
+import { readNumber } from '../../lib/numbers.ts';
 import { DEFAULTS, FONT_SIZE_SCALE_REFERENCE } from '../elements/defaults.ts';
 import type { ElementParams } from '../params/types.ts';
 
@@ -64,7 +65,6 @@ export interface TextRect {
 const TEXT_ALIGNS: readonly TextAlign[] = ['left', 'center', 'right'];
 const TEXT_DECORATIONS: readonly TextDecoration[] = ['none', 'underline', 'line-through'];
 
-const readNumber = (value: unknown, fallback: number) => (typeof value === 'number' ? value : fallback);
 const readText = (value: unknown, fallback: string) => (typeof value === 'string' ? value : fallback);
 const readChoice = <Value>(value: unknown, choices: readonly Value[], fallback: Value) =>
   choices.find((choice) => choice === value) ?? fallback;

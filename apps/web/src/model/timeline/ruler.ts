@@ -1,4 +1,5 @@
 /** How far apart the ruler's marks stand, and what is written at them. */
+import { twoDigits } from '../../lib/numbers.ts';
 import { frameRateToFloat } from '../time/frame-rate.ts';
 import type { FrameRate } from '../time/types.ts';
 import { getTimelinePixelsPerSecond } from './geometry.ts';
@@ -48,8 +49,6 @@ export function shouldShowLabel(input: { time: number; labelIntervalSeconds: num
   const rest = input.time % input.labelIntervalSeconds;
   return rest < TOLERANCE || rest > input.labelIntervalSeconds - TOLERANCE;
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /** "01:30" on whole seconds, between them the number of the frame: "12f". */
 export function formatRulerLabel({ timeInSeconds, fps }: { timeInSeconds: number; fps: FrameRate }): string {

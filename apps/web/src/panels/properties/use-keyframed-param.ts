@@ -51,10 +51,12 @@ export function useKeyframedParamProperty(input: KeyframedParam) {
 
     onPreview: (value: ParamValue) => {
       const { localTime, isPlayheadWithinElementRange } = getPlayhead();
+      // Not the keys of the preview: a drag during playback would leave one at every frame.
+      const committed = timeline.getElementByRef({ trackId, elementId: element.id })?.animations;
       const updates =
         hasAnimatedKeyframes && isPlayheadWithinElementRange
           ? {
-              animations: withKey(animations, { param, propertyPath, time: localTime, value }),
+              animations: withKey(committed, { param, propertyPath, time: localTime, value }),
             }
           : buildBaseUpdates({ value });
       timeline.previewElements({ updates: [{ elementId: element.id, updates }] });

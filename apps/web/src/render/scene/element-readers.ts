@@ -1,9 +1,8 @@
 import { BLEND_MODES } from '../../core/frame.ts';
+import { readNumber } from '../../lib/numbers.ts';
 import type { BlendMode } from '../../model/elements/blend-modes.ts';
 import type { ElementTransform } from '../../model/elements/transform.ts';
 import type { ElementParams } from '../../model/params/types.ts';
-
-const readNumber = (value: unknown, fallback: number) => (typeof value === 'number' ? value : fallback);
 
 export const buildTransformFromParams = ({ params }: { params: ElementParams }): ElementTransform => ({
   scaleX: readNumber(params['transform.scaleX'], 1),

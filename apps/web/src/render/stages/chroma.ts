@@ -1,8 +1,7 @@
 import { editPixels, loops } from '../../core/pixel-block.ts';
-import { clamp01 } from '../../lib/numbers.ts';
+import { clamp01, readNumber } from '../../lib/numbers.ts';
 import { hexToRgb } from '../../model/color/rgb.ts';
 import type { ElementParams } from '../../model/params/types.ts';
-import { readNumber } from './read-number.ts';
 import type { Band, PictureStage } from './stage.ts';
 
 /** The key from 0 to 255, the others from 0 to 1. */

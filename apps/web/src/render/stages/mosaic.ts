@@ -1,9 +1,8 @@
 import type { Box, Size } from '../../core/index.ts';
 import { editPixels, loops } from '../../core/pixel-block.ts';
-import { clamp01 } from '../../lib/numbers.ts';
+import { clamp01, readNumber } from '../../lib/numbers.ts';
 import type { ElementParams } from '../../model/params/types.ts';
 import { readCropFromParams } from './crop.ts';
-import { readNumber } from './read-number.ts';
 import type { Band, PictureStage, WorkSizes } from './stage.ts';
 
 /** The box in shares of the cropped picture, the blocks in pixels of its original. */
