@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { Editor } from '../editor/editor.ts';
+import { rememberOpen } from '../editor/remember-open.ts';
 import { isEqual } from '../lib/is-equal.ts';
 import { canElementHaveAudio } from '../model/elements/kinds.ts';
 import { findMediaAsset } from '../model/elements/queries.ts';
@@ -45,13 +46,12 @@ export async function runClipJob<Findings>(
   const { job, editor, element, measure, apply } = input;
   if (!canElementHaveAudio(element)) return;
   if (useToolRuns.getState().job) return void toast.info('하던 작업이 끝난 뒤에 다시 눌러 주세요');
-  const projectId = editor.project.getActiveOrNull()?.metadata.id;
+  const isSameProject = rememberOpen(editor, 'project');
   useToolRuns.setState({ job });
   try {
     const findings = await measure(sourceOf(input));
     if (findings === null) return;
-    const clip =
-      editor.project.getActiveOrNull()?.metadata.id === projectId && findUnchanged(editor, element);
+    const clip = isSameProject() && findUnchanged(editor, element);
     if (clip) apply(findings, clip);
     else toast.error('클립이 바뀌었어요 — 다시 해 보세요');
   } finally {

@@ -17,7 +17,7 @@ import { type TranscriptionProgress, transcriptionService } from '../transcripti
 import { readSpeechSamples } from '../transcription/speech/speech-samples.ts';
 import { decodeSubtitleFile, parseSubtitleFile } from '../transcription/subtitles/subtitle-file.ts';
 import { groupWordsByTempo } from '../transcription/word-captions.ts';
-import { describeFailure, rememberOpen } from './late-result.ts';
+import { describeFailure, guardOpen } from './late-result.ts';
 import { useToolRuns } from './tool-runs.ts';
 
 export interface CaptionsOutcome {
@@ -74,7 +74,7 @@ async function runCaptions(
   firstStep: string,
   make: () => Promise<{ captions: readonly CaptionChunk[]; warnings?: readonly string[] }>,
 ): Promise<CaptionsOutcome> {
-  const requireSameScene = rememberOpen(editor, 'scene');
+  const requireSameScene = guardOpen(editor, 'scene');
   showStep(firstStep);
   try {
     const { captions, warnings } = await holdPage(make);

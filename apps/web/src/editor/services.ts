@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { waveformCache } from '../audio/waveform-cache.ts';
 import { holdPage } from '../lib/hold-page.ts';
+import { messageOf } from '../lib/message-of.ts';
 import { loadFonts } from '../model/text/fonts.ts';
 import { storageService } from '../storage/storage-service.ts';
 import { videoCache } from '../storage/video-cache.ts';
@@ -39,7 +40,7 @@ export interface EditorServices {
 /** The failing operation's own words, except where the browser's would mean nothing to the user. */
 function describe(error: unknown): string {
   if (error instanceof DOMException && error.name === 'QuotaExceededError') return '저장 공간이 부족해요';
-  return (error instanceof Error && error.message) || 'Please try again';
+  return messageOf(error, 'Please try again');
 }
 
 export const browserServices: EditorServices = {

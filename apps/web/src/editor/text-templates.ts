@@ -28,7 +28,7 @@ export function buildTemplateElement({
 }
 
 /** Sets the text that a command has placed in motion, if it found a place. */
-export function applyTemplatePreset({
+export function applyTemplatePresetToDropped({
   editor,
   template,
   insert,
@@ -49,5 +49,5 @@ export function insertTextTemplate(input: TemplateInput & { startTime: MediaTime
     element: buildTemplateElement(input),
     placement: { mode: 'auto' },
   });
-  applyTemplatePreset({ ...input, insert: input.editor.command.execute({ command }) });
+  applyTemplatePresetToDropped({ ...input, insert: input.editor.command.execute({ command }) });
 }

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { Editor } from '../editor/editor.ts';
+import { rememberOpen } from '../editor/remember-open.ts';
 import { holdPage } from '../lib/hold-page.ts';
 import type { MediaAsset } from '../model/project/types.ts';
 import { type MediaUploadResult, showMediaUploadToast } from './media-upload-toast.ts';
@@ -25,11 +26,7 @@ export async function importMediaFiles(input: {
     toast.error('열린 프로젝트가 없어요');
     return;
   }
-  const sceneId = editor.scenes.getActiveSceneOrNull()?.id;
-  // The copy of a project has the same scenes.
-  const isShown = () =>
-    editor.project.getActiveOrNull()?.metadata.id === projectId &&
-    editor.scenes.getActiveSceneOrNull()?.id === sceneId;
+  const isShown = rememberOpen(editor, 'scene');
   const store = async (asset: NewMediaAsset): Promise<boolean> => {
     if (place && isShown()) return place({ projectId, asset });
     const stored = await editor.media.addMediaAsset({ projectId, asset });

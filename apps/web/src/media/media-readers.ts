@@ -1,8 +1,10 @@
 /** What the editor has to know of a file, by its kind. */
+
 import { ALL_FORMATS, BlobSource, Input } from 'mediabunny';
 import { toast } from 'sonner';
 import { decodeWhole } from '../audio/decode-whole.ts';
 import { openSound } from '../audio/sound-source.ts';
+import { messageOf } from '../lib/message-of.ts';
 import type { MediaAsset, MediaType } from '../model/project/types.ts';
 import { renderThumbnailDataUrl } from '../render/thumbnail.ts';
 import { readFileTimes } from './file-times.ts';
@@ -75,7 +77,7 @@ async function readVideo(file: File): Promise<MediaDetails | null> {
     };
   } catch (error) {
     if (error instanceof NoVideoTrackError) return { type: 'audio', ...(await readAudio(file)) };
-    const description = (error instanceof Error && error.message) || 'Could not process video';
+    const description = messageOf(error, 'Could not process video');
     toast.error(`Couldn't process ${file.name}`, { description, ...LASTING });
     return null;
   }

@@ -58,6 +58,15 @@ test('a caption stands in the middle of the lower edge and breaks between words'
   expect(build({ text: `a\r\n\n${long} b` }).params.content).toBe(`a\n\n${long}\nb`);
 });
 
+test('Japanese, which has no blanks, breaks between its characters; Korean words stay whole', () => {
+  const text = '今日は、「コーヒー」を飲んだ。'.repeat(9);
+  const lines = String(build({ text }).params.content).split('\n');
+  expect(lines.length).toBeGreaterThan(2);
+  expect(lines.join('')).toBe(text);
+  expect(lines.filter((line) => /^[、。」ー]|「$/.test(line))).toEqual([]);
+  expect(build({ text: '가'.repeat(99) }).params.content).toBe('가'.repeat(99));
+});
+
 test('a caption of a subtitle file keeps its look and margins', () => {
   const { params } = build({
     style: {

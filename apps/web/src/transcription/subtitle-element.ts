@@ -7,6 +7,7 @@ import { getTextMeasurementContext, measureTextLayout } from '../model/text/meas
 import { mediaTimeFromSeconds } from '../model/time/media-time.ts';
 import type { CaptionChunk } from './caption-chunks.ts';
 import type { CaptionPlacement, CaptionStyle } from './caption-style.ts';
+import { splitUnspaced } from './words.ts';
 
 const USUAL_FONT_SIZE = 5;
 const USUAL_LINE_SHARE = 0.8;
@@ -95,13 +96,16 @@ function getMaxLineWidth(
   return width * (hasMargins ? Math.max(0, 1 - marginLeftRatio - marginRightRatio) : USUAL_LINE_SHARE);
 }
 
-/** Fills each line with as many words as fit. A word that is wider than a line stays whole. */
+/** Fills each line with as many words as fit. One that is too wide stays whole, unless it is Chinese or Japanese. */
 function wrap(words: readonly string[], fits: (line: string) => boolean): string[] {
   const lines: string[] = [];
   for (const word of words) {
-    const longer = `${lines.at(-1)} ${word}`;
-    if (lines.length > 0 && fits(longer)) lines[lines.length - 1] = longer;
-    else lines.push(word);
+    const parts = splitUnspaced(word);
+    for (const [index, part] of (parts.length > 1 && !fits(word) ? parts : [word]).entries()) {
+      const longer = `${lines.at(-1)}${index === 0 ? ' ' : ''}${part}`;
+      if (lines.length > 0 && fits(longer)) lines[lines.length - 1] = longer;
+      else lines.push(part);
+    }
   }
   return lines;
 }

@@ -1,4 +1,5 @@
 import type { CaptionChunk, TranscriptionWord } from './caption-chunks.ts';
+import { joinWords } from './words.ts';
 
 const DEFAULT_OPTIONS = {
   maxChars: 20,
@@ -14,13 +15,6 @@ type Options = typeof DEFAULT_OPTIONS;
 const SHORTEST_SECONDS = 0.05;
 const SENTENCE_END = /[.!?。．！？]["')\]]?$/;
 const CLAUSE_END = /[,;:、，]$/;
-/** Chinese characters, kana and their punctuation: written without blanks. */
-const UNSPACED = '[\\p{scx=Han}\\p{scx=Hiragana}\\p{scx=Katakana}\\u3000-\\u303f！（），．：；？]';
-const ENDS_UNSPACED = new RegExp(`${UNSPACED}$`, 'u');
-const BEGINS_UNSPACED = new RegExp(`^${UNSPACED}`, 'u');
-
-const joinWords = (left: string, right: string) =>
-  ENDS_UNSPACED.test(left) && BEGINS_UNSPACED.test(right) ? left + right : `${left} ${right}`;
 
 /** Without binary dust, by which 1.45 − 1 is less than 0.45. */
 const between = (from: number, to: number) => Number((to - from).toFixed(9));

@@ -4,6 +4,7 @@ import { useKeybindingsStore } from '../../actions/keybindings-store.ts';
 import type { EditorCore } from '../../editor/core.ts';
 import { ProjectNotFoundError } from '../../editor/managers/project-manager.ts';
 import { useEditor } from '../../editor/use-editor.ts';
+import { messageOf } from '../../lib/message-of.ts';
 import { useCommittedRef } from '../../lib/use-committed-ref.ts';
 import { loadFontAtlas } from '../../model/text/fonts.ts';
 import { gpuRenderer } from '../../render/gpu-renderer.ts';
@@ -14,9 +15,6 @@ const CLAIM_PATIENCE_MS = 1000;
 
 /** One that can't be found again must not be replaced by a further one, and so on without end. */
 const createdIds = new Set<string>();
-
-const describe = (error: unknown, otherwise: string) =>
-  error instanceof Error && error.message ? error.message : otherwise;
 
 async function open(editor: EditorCore, id: string): Promise<void> {
   await gpuRenderer.initializeGpuRenderer();
@@ -81,7 +79,7 @@ export function useOpenProject(id: string): Opening {
         claim.release();
         if (!isCurrent) return;
         if (error instanceof ProjectNotFoundError && !createdIds.has(id)) void create();
-        else end(describe(error, 'Failed to load project'));
+        else end(messageOf(error, 'Failed to load project'));
       },
     );
     return () => {

@@ -8,7 +8,7 @@ import { insertCaptionChunksAsTextTrack } from '../../transcription/insert-capti
 import { type ClipSource, type ClipToolInput, isFilm, sourceOf } from '../clip-job.ts';
 import { type SecondsRange, secondsOf, toSourceSeconds } from '../clip-time.ts';
 import { toSpan } from '../cut-clip.ts';
-import { rememberOpen } from '../late-result.ts';
+import { guardOpen } from '../late-result.ts';
 import { readClipSummary } from '../sound/clip-summary.ts';
 import { type ClipSpeech, findClipSpeech } from './clip-speech.ts';
 import {
@@ -55,6 +55,8 @@ export interface ShortsResult extends Pick<ClipSpeech, 'transcriptSource' | 'tra
   readonly shortfall: string | null;
 }
 
+export const FILM_GONE = '영상 파일을 찾을 수 없어요';
+
 const VERTICAL_CANVAS = { width: 1080, height: 1920 };
 const LOUDNESS_STEP_SECONDS = 0.5;
 const SHORTEST_CAPTION_SECONDS = 0.3;
@@ -71,17 +73,23 @@ export async function buildShortsFromClip(
   const { editor, element: clip, options = DEFAULT_SHORTS_OPTIONS, onProgress = () => {} } = input;
   if (!isFilm(clip)) throw new Error('영상 클립을 골라야 해요');
   const { count, minSeconds, maxSeconds, vertical, focus, language } = options;
-  const requireSameProject = rememberOpen(editor, 'project');
   const homeSceneId = editor.scenes.getActiveScene().id;
   const source = sourceOf(input);
   const totalSeconds = secondsOf(clip);
+  const requireSameProject = guardOpen(editor, 'project');
+  const hasAsset = () => editor.media.getAssets().some(({ id }) => id === clip.mediaId);
+  const hadAsset = hasAsset();
+  const requireFilm = () => {
+    requireSameProject();
+    if (hadAsset && !hasAsset()) throw new Error(FILM_GONE);
+  };
 
   const onStep = (step: string) => onProgress({ step });
   const { cues, captions, ...speech } = await findClipSpeech({ editor, element: clip, language, onStep });
-  requireSameProject();
+  requireFilm();
   onStep('소리 세기 재는 중…');
   const energy = await measureLoudness(clip, source);
-  requireSameProject();
+  requireFilm();
   const idealSeconds = (minSeconds + maxSeconds) / 2;
   const candidates = findShortSegments({ ...options, cues, totalSeconds, energy, idealSeconds }).sort(
     byStart,
@@ -108,11 +116,11 @@ export async function buildShortsFromClip(
     let short = { element: cutOut(clip, { start, end }), reframe: 'none' as ReframeKind };
     if (vertical && source) {
       const onSearch = (progress: number) => {
-        requireSameProject();
+        requireFilm();
         report(`— 얼굴 찾는 중 ${Math.round(100 * progress)}%`, progress);
       };
       const track = await trackFocus({ ...short, source, onProgress: onSearch }).catch(() => null);
-      requireSameProject();
+      requireFilm();
       const canvas = editor.project.getActive().settings.canvasSize;
       short = track ? reframeShort({ ...short, track, canvas, focus }) : { ...short, reframe: 'center' };
     }

@@ -3,7 +3,7 @@ import { holdPage } from '../../lib/hold-page.ts';
 import type { ClipToolInput } from '../clip-job.ts';
 import { describeFailure } from '../late-result.ts';
 import { useToolRuns } from '../tool-runs.ts';
-import { buildShortsFromClip, type ShortsOptions, type ShortsResult } from './build-shorts.ts';
+import { buildShortsFromClip, FILM_GONE, type ShortsOptions, type ShortsResult } from './build-shorts.ts';
 
 const METHODS = { captions: '있던 자막으로', transcribed: '받아써서', none: '소리 세기로' };
 const SUCCESS_SHOWN_MS = 12_000;
@@ -13,7 +13,7 @@ const showStep = (shortsStep: string | null) => useToolRuns.setState({ shortsSte
 export async function runShorts(input: ClipToolInput & { options: ShortsOptions }): Promise<void> {
   showStep('시작…');
   try {
-    if (!input.mediaFile) throw new Error('영상 파일을 찾을 수 없어요');
+    if (!input.mediaFile) throw new Error(FILM_GONE);
     tell(await holdPage(() => buildShortsFromClip({ ...input, onProgress: ({ step }) => showStep(step) })));
   } catch (error) {
     toast.error(`숏폼을 못 만들었어요 — ${describeFailure(error)}`);

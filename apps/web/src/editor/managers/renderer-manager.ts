@@ -8,6 +8,7 @@ import type {
   SnapshotResult,
 } from '../../export/types.ts';
 import { downloadBlob } from '../../lib/download.ts';
+import { messageOf } from '../../lib/message-of.ts';
 import { clampMediaTime, minMediaTime, ZERO_MEDIA_TIME } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import type { RootNode } from '../../render/scene/nodes.ts';
@@ -18,7 +19,7 @@ type DrawnEditor = Pick<Editor, 'playback' | 'timeline' | 'media' | 'scenes' | '
 
 const failure = (error: unknown, unknown = 'Unknown error'): Failure => ({
   success: false,
-  error: (error instanceof Error && error.message) || unknown,
+  error: messageOf(error, unknown),
 });
 
 /** Pictures and films of the timeline, beside the live preview. Its answers tell of failures; it throws none. */

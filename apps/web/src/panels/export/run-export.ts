@@ -3,6 +3,7 @@ import type { Editor } from '../../editor/editor.ts';
 import type { ExportFormat } from '../../export/types.ts';
 import { downloadBlob } from '../../lib/download.ts';
 import { holdPage } from '../../lib/hold-page.ts';
+import { messageOf } from '../../lib/message-of.ts';
 import { processMediaAssets } from '../../media/process-media-assets.ts';
 import { saveToTavoLibrary } from '../../media/tavo-bridge.ts';
 import type { Project } from '../../model/project/types.ts';
@@ -68,7 +69,7 @@ async function saveToLibrary(film: Film): Promise<boolean> {
     toast.success('라이브러리에 저장했어요 — Studio 에서 확인하세요.', { id });
     return true;
   } catch (error) {
-    toast.error((error instanceof Error && error.message) || '저장에 실패했어요.', {
+    toast.error(messageOf(error, '저장에 실패했어요.'), {
       id,
       duration: RETRY_MS,
       closeButton: true,

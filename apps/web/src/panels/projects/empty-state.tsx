@@ -1,6 +1,7 @@
 import { Plus, Search } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { toast } from 'sonner';
+import { messageOf } from '../../lib/message-of.ts';
 import { Button } from '../../ui/button.tsx';
 import { FmVideoIcon } from '../../ui/icons.tsx';
 import { useProjectsStore } from './projects-store.ts';
@@ -33,7 +34,7 @@ export function NothingFound() {
 export function NoProjects() {
   const { isCreating, createProject } = useNewProject((error) =>
     toast.error('프로젝트를 만들지 못했어요', {
-      description: (error instanceof Error && error.message) || 'Please try again',
+      description: messageOf(error, 'Please try again'),
     }),
   );
   return (

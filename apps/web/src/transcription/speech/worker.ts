@@ -1,12 +1,10 @@
 /** Speech is recognised here, so that the page stays usable. */
+import { messageOf } from '../../lib/message-of.ts';
 import type { WorkerAnswer, WorkerMessage, WorkerResponse } from './messages.ts';
 import { Recognizer } from './recognizer.ts';
 
 let recognizer: Recognizer | undefined;
 const running = new Map<number, AbortController>();
-
-const reasonOf = (error: unknown, otherwise: string) =>
-  (error instanceof Error && error.message) || otherwise;
 
 addEventListener('message', async ({ data }: MessageEvent<WorkerMessage>) => {
   const { id } = data;
@@ -17,7 +15,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerMessage>) => {
       recognizer = await Recognizer.load(data, (progress) => answer({ type: 'init-progress', progress }));
       return answer({ type: 'init-complete' });
     } catch (error) {
-      return answer({ type: 'init-error', error: reasonOf(error, 'Failed to load model') });
+      return answer({ type: 'init-error', error: messageOf(error, 'Failed to load model') });
     }
   }
   const stop = new AbortController();
@@ -29,7 +27,7 @@ addEventListener('message', async ({ data }: MessageEvent<WorkerMessage>) => {
     answer({ type: 'transcribe-complete', ...result });
   } catch (error) {
     if (error === stop.signal.reason) answer({ type: 'cancelled' });
-    else answer({ type: 'transcribe-error', error: reasonOf(error, 'Transcription failed') });
+    else answer({ type: 'transcribe-error', error: messageOf(error, 'Transcription failed') });
   } finally {
     running.delete(id);
   }

@@ -290,3 +290,16 @@ test('shorts go into no other project than their own', async () => {
   expect(told()).toEqual(['숏폼을 못 만들었어요 — 다른 프로젝트나 장면이 열려 있어 넣지 않았어요']);
   expect(editor.command.canUndo()).toBe(false);
 });
+
+test('a film that is removed while it is heard gives no shorts', async () => {
+  const gate = makeGate();
+  hear({ segments }, gate.opened);
+  const { editor, told, untilIdle } = await openWith(await longFilm(), 40, SLOW);
+  await startShorts('1개');
+  await expect.element(button('받아쓰는 중…')).toBeVisible();
+  editor.media.setAssets({ assets: [] });
+  gate.open();
+  await untilIdle();
+  expect(told()).toEqual(['숏폼을 못 만들었어요 — 영상 파일을 찾을 수 없어요']);
+  expect(editor.command.canUndo()).toBe(false);
+});

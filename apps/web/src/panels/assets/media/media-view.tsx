@@ -14,16 +14,19 @@ export function MediaView() {
   const editor = useEditor();
   const assets = useEditor(({ media }) => media.getAssets());
   const listed = useMemo(() => assets.filter(({ ephemeral }) => !ephemeral), [assets]);
-  const [progress, setProgress] = useState<number | null>(null);
-  const isProcessing = progress !== null;
+  const [progress, setProgress] = useState(0);
+  /** Files can be dropped while others are still being read. */
+  const [importCount, setImportCount] = useState(0);
+  const isProcessing = importCount > 0;
 
   const { isDragOver, openFilePicker, fileInputProps, dragProps } = useFileUpload({
     accept: 'image/*,video/*,audio/*',
     multiple: true,
     onFilesSelected: async (files) => {
       setProgress(0);
+      setImportCount((count) => count + 1);
       await importMediaFiles({ editor, files, onProgress: (state) => setProgress(state.progress) });
-      setProgress(null);
+      setImportCount((count) => count - 1);
     },
   });
   const isDropZone = isDragOver || listed.length === 0;
@@ -40,7 +43,7 @@ export function MediaView() {
       <MediaDragOverlay
         isVisible={isDropZone}
         isProcessing={isProcessing}
-        progress={progress ?? 0}
+        progress={progress}
         onClick={isFramed() ? pickFromLibrary : openFilePicker}
         hint={isFramed() ? '클릭해 라이브러리에서 선택 — 영상·사진·오디오를 끌어다 놓아도 돼요' : undefined}
       />

@@ -67,9 +67,11 @@ const Plain = ({ title, children }: { title: string; children: ReactNode }) => (
 );
 
 function FrameRateSelect({ settings, update }: SettingsProps) {
+  const current = String(Math.round(frameRateToFloat(settings.fps)));
   return (
     <Select
-      value={String(Math.round(frameRateToFloat(settings.fps)))}
+      // The first film may have brought a rate that isn't offered: the field would be blank.
+      value={FPS_PRESETS.some(({ value }) => value === current) ? current : ''}
       onValueChange={(value) => update({ fps: floatToFrameRate(Number(value)) })}
     >
       <SelectTrigger className="w-full" aria-label="프레임 레이트">

@@ -1,5 +1,7 @@
 import { toast } from 'sonner';
 import type { Editor } from '../../../editor/editor.ts';
+import { rememberOpen } from '../../../editor/remember-open.ts';
+import { messageOf } from '../../../lib/message-of.ts';
 import { buildLibraryAudioElement } from '../../../model/elements/builders.ts';
 import { mediaTimeFromSeconds } from '../../../model/time/media-time.ts';
 import type { SoundEffect } from './sound-library.ts';
@@ -21,14 +23,12 @@ export async function addSoundToTimeline({
   sound: SoundEffect;
 }): Promise<boolean> {
   const { id, name, previewUrl: sourceUrl, duration: seconds } = sound;
-  const getPlace = () =>
-    [editor.project.getActiveOrNull()?.metadata.id, editor.scenes.getActiveSceneOrNull()?.id].join();
   try {
     if (!sourceUrl || !(seconds > 0)) throw new Error('사운드 파일을 쓸 수 없어요');
-    const place = getPlace();
+    const isSameScene = rememberOpen(editor, 'scene');
     const startTime = editor.playback.getCurrentTime();
     const buffer = await download(sourceUrl);
-    if (getPlace() !== place) throw new Error('장면이 바뀌어 사운드를 넣지 않았어요');
+    if (!isSameScene()) throw new Error('장면이 바뀌어 사운드를 넣지 않았어요');
     const duration = mediaTimeFromSeconds({ seconds });
     editor.timeline.insertElement({
       element: buildLibraryAudioElement({ sourceUrl, name, duration, startTime, buffer }),
@@ -36,7 +36,7 @@ export async function addSoundToTimeline({
     });
     return true;
   } catch (error) {
-    toast.error((error instanceof Error && error.message) || 'Failed to add sound to timeline', {
+    toast.error(messageOf(error, 'Failed to add sound to timeline'), {
       id: `sound-${id}`,
     });
     return false;

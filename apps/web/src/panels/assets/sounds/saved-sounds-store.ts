@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { create } from 'zustand';
+import { messageOf } from '../../../lib/message-of.ts';
 import type { SavedSound } from '../../../storage/saved-sounds.ts';
 import { storageService } from '../../../storage/storage-service.ts';
 import type { SoundEffect } from './sound-library.ts';
@@ -29,7 +30,7 @@ async function change(work: Promise<void>, failure: { error: string; notice: str
     await work;
     await read();
   } catch (error) {
-    set({ savedSoundsError: (error instanceof Error && error.message) || failure.error });
+    set({ savedSoundsError: messageOf(error, failure.error) });
     toast.error(failure.notice);
   }
 }

@@ -4,7 +4,7 @@ import { BatchCommand } from '../../../editor/command.ts';
 import { InsertElementCommand } from '../../../editor/commands/insert-element.ts';
 import { AddTrackCommand } from '../../../editor/commands/tracks.ts';
 import type { EditorCore } from '../../../editor/core.ts';
-import { applyTemplatePreset, buildTemplateElement } from '../../../editor/text-templates.ts';
+import { applyTemplatePresetToDropped, buildTemplateElement } from '../../../editor/text-templates.ts';
 import { needsClip } from '../../../model/effects/targets.ts';
 import {
   buildEffectElement,
@@ -104,7 +104,7 @@ export function executeAssetDrop(editor: EditorCore, data: TimelineDragData, tar
     effectRow < 0 ? target : { trackIndex: effectRow, isNewTrack: false },
   );
   const template = findTemplate(data);
-  if (insert && template) applyTemplatePreset({ editor, template, insert });
+  if (insert && template) applyTemplatePresetToDropped({ editor, template, insert });
 }
 
 /** One step of the history, also when it opens a row. */
