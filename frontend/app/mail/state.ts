@@ -1,10 +1,10 @@
 import { create } from 'zustand';
 import {
   type Contact,
-  messageOf,
   type Notice,
   type Room,
   type RoomMessage,
+  reasonOf,
   studioApi,
   type User,
 } from '../../lib/api/index.ts';
@@ -99,7 +99,7 @@ export function openRoom(roomId: number | undefined): void {
 export const setInput = (input: string) => change({ input });
 
 async function attempt(failure: string, work: () => Promise<unknown>): Promise<void> {
-  await work().catch((error) => sayDialog(`${failure}: ${messageOf(error, '알 수 없는 오류')}`));
+  await work().catch((error) => sayDialog(`${failure}: ${reasonOf(error)}`));
 }
 
 async function whileBusy(failure: string, work: () => Promise<unknown>): Promise<void> {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { messageOf, studioApi, type Workflow } from '../../lib/api/index.ts';
 import { useEmbedBridge } from '../../lib/host/embed-bridge.ts';
 import { openTool } from '../../lib/host/messages.ts';
+import { ErrorLine } from '../../lib/ui/error-line.tsx';
 import { Spinner } from '../../lib/ui/spinner.tsx';
 import { MARKET_FILTERS, offeredWorkflows, runPublishedWorkflow } from './market.ts';
 import { WorkflowCard } from './workflow-card.tsx';
@@ -80,11 +81,7 @@ function Market() {
             ＋ 내 워크플로우 올리기 (준비 중)
           </button>
         </div>
-        {error && (
-          <p className="error-line" role="alert">
-            {error}
-          </p>
-        )}
+        <ErrorLine text={error} />
         {!offered && <Spinner />}
         {offered?.length === 0 && <p className="py-16 text-center text-soft">검색 결과가 없습니다.</p>}
         <div className="grid auto-rows-fr grid-cols-[repeat(auto-fill,minmax(16rem,1fr))] gap-4">

@@ -1,5 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
-import { messageOf } from '../../lib/api/index.ts';
+import { reasonOf } from '../../lib/api/index.ts';
 import { useCreditEvent } from './credits.ts';
 
 /** Loads a rail's rows, and again whenever results may have changed. `load` must stay the same function. */
@@ -12,7 +12,7 @@ export function useRows<Row>(load: () => Promise<Row[]>): { rows?: Row[]; error:
     let gone = false;
     load().then(
       (rows) => !gone && setState({ rows, error: '' }),
-      (error) => !gone && setState({ error: messageOf(error, '알 수 없는 오류') }),
+      (error) => !gone && setState({ error: reasonOf(error) }),
     );
     return () => {
       gone = true;

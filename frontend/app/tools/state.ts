@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { messageOf, studioApi } from '../../lib/api/index.ts';
+import { messageOf, reasonOf, studioApi } from '../../lib/api/index.ts';
 import { chooseFiles, draggedLine } from '../../lib/base/files.ts';
 import { downloadToFile } from '../../lib/ui/download.ts';
 import { acceptsFile, isAddress, kindOfName, lastSegment } from './rules.ts';
@@ -93,8 +93,7 @@ export async function importAddress(address: string): Promise<void> {
       change({ files: tool.multiple ? [...state().files, file] : [file] });
     else change({ error: refusal(tool, file.name) });
   } catch (error) {
-    if (mine === choice)
-      change({ error: `라이브러리에서 가져오지 못했습니다: ${messageOf(error, '알 수 없는 오류')}` });
+    if (mine === choice) change({ error: `라이브러리에서 가져오지 못했습니다: ${reasonOf(error)}` });
   }
 }
 

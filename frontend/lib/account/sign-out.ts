@@ -1,4 +1,4 @@
-import { messageOf, ServiceError, studioApi } from '../api/index.ts';
+import { reasonOf, ServiceError, studioApi } from '../api/index.ts';
 import { sayDialog } from '../ui/dialogs.ts';
 
 /** Signed out is what the service says, not what we hope: only then may a page forget the user. */
@@ -7,7 +7,7 @@ export async function signOut(onSignedOut: () => void): Promise<void> {
     await studioApi.logout();
   } catch (error) {
     if (!(error instanceof ServiceError) || (error.status !== 401 && error.status !== 403)) {
-      await sayDialog(`로그아웃하지 못했어요 — ${messageOf(error, '알 수 없는 오류')}`);
+      await sayDialog(`로그아웃하지 못했어요 — ${reasonOf(error)}`);
       return;
     }
   }

@@ -25,4 +25,4 @@ export const studioApi = {
 };
 
 export type * from './records.ts';
-export { adminFetch, messageOf, ServiceError } from './request.ts';
+export { adminFetch, messageOf, reasonOf, ServiceError, statusOf } from './request.ts';

@@ -1,3 +1,4 @@
+import { uniqueText } from '../base/text.ts';
 import type { GenerationJob, GenerationResult } from './records.ts';
 import { call, ServiceError, wait } from './request.ts';
 
@@ -6,7 +7,7 @@ const LIMIT_MS = 20 * 60 * 1000;
 export function newIdempotencyKey(): string {
   // Absent where the page is not served securely.
   if ('randomUUID' in crypto) return `ik_${crypto.randomUUID().replaceAll('-', '')}`;
-  return `ik_${Math.random().toString(36).slice(2)}${Date.now().toString(36)}`;
+  return `ik_${uniqueText()}`;
 }
 
 interface StartJob {

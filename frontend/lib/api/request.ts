@@ -48,3 +48,9 @@ export const wait = (milliseconds: number) => new Promise((resolve) => setTimeou
 /** What a page shows for a failure of any kind. */
 export const messageOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise;
+
+/** For the end of a sentence of ours that says what failed. */
+export const reasonOf = (error: unknown) => messageOf(error, '알 수 없는 오류');
+
+/** Nothing when the service gave no answer. */
+export const statusOf = (error: unknown) => (error instanceof ServiceError ? error.status : undefined);

@@ -13,3 +13,6 @@ export function parseRecord(json: string | null): Record<string, unknown> | unde
     return undefined;
   }
 }
+
+/** Lower-case letters and digits for an id: chance, then the time. */
+export const uniqueText = (): string => Math.random().toString(36).slice(2) + Date.now().toString(36);

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { messageOf } from '../api/index.ts';
+import { reasonOf } from '../api/index.ts';
 import { Modal } from '../ui/modal.tsx';
 import { type Library, labelOf, loadLibrary, type PickerItem, pickerItems } from './library.ts';
 
@@ -51,7 +51,7 @@ export function LibraryPicker({
     setError('');
     loadLibrary(wanted.split(' ').filter(Boolean)).then(
       (result) => !gone && setLoaded(result),
-      (failure) => !gone && setError(messageOf(failure, '알 수 없는 오류')),
+      (failure) => !gone && setError(reasonOf(failure)),
     );
     return () => {
       gone = true;

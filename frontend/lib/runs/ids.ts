@@ -3,11 +3,13 @@
  *
  *   run id   r_k3x9      run tag   wr_k3x9      session of its node n2   wr_k3x9_n2
  */
+import { uniqueText } from '../base/text.ts';
+
 export const RUN_ID_PATTERN = /^[\w-]{1,40}$/;
 
 const SESSION_ID_LIMIT = 64;
 
-export const newRunId = () => `r_${Math.random().toString(36).slice(2)}${Date.now().toString(36)}`;
+export const newRunId = () => `r_${uniqueText()}`;
 
 export const runTag = (runId: string) => `w${runId}`;
 

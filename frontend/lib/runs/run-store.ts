@@ -1,5 +1,5 @@
 /** Runs on the service. Every reply becomes the run's mirror; a failed read is null, a failed change false. */
-import { ServiceError, studioApi, type WorkflowNode, type WorkflowRun } from '../api/index.ts';
+import { statusOf, studioApi, type WorkflowNode, type WorkflowRun } from '../api/index.ts';
 import { RUN_ID_PATTERN } from './ids.ts';
 import { mirrorKey, mirrorOf, type RunMirror, readRunMirror, storeMirror } from './mirrors.ts';
 
@@ -11,8 +11,6 @@ export interface RunSummary {
 }
 
 type NewRun = Partial<Pick<RunMirror, 'wf' | 'mode' | 'folder' | 'graph' | 'outputs'>>;
-
-const statusOf = (error: unknown) => (error instanceof ServiceError ? error.status : undefined);
 
 async function applyRunReply(runId: string, reply: Promise<WorkflowRun>): Promise<RunMirror> {
   const mirror = mirrorOf(await reply);

@@ -1,4 +1,4 @@
-import { messageOf } from '../api/index.ts';
+import { reasonOf } from '../api/index.ts';
 import { askDialog } from './dialogs.ts';
 
 /** Not every browser has it. */
@@ -34,6 +34,6 @@ export async function downloadToFile(url: string, name = 'zumble'): Promise<stri
     return '';
   } catch (error) {
     if (error instanceof DOMException && error.name === 'AbortError') return '';
-    return `다운로드 실패: ${messageOf(error, '알 수 없는 오류')}`;
+    return `다운로드 실패: ${reasonOf(error)}`;
   }
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { adminFetch, type InviteCode, messageOf } from '../../../lib/api/index.ts';
+import { adminFetch, type InviteCode, reasonOf } from '../../../lib/api/index.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { usePanel } from '../panel.ts';
 import { Card, type Column, Form, Input, Loaded, Remark, RowButton, Table } from '../parts.tsx';
@@ -8,7 +8,7 @@ import { formatTime } from '../rules.ts';
 const INVITES = '/api/auth/invites';
 
 const failing = (prefix: string) => (error: unknown) =>
-  Promise.reject(new Error(`${prefix}: ${messageOf(error, '알 수 없는 오류')}`));
+  Promise.reject(new Error(`${prefix}: ${reasonOf(error)}`));
 
 const loadInvites = () =>
   adminFetch<{ invites?: InviteCode[] }>(INVITES).then(({ invites }) => invites ?? [], failing('목록 실패'));

@@ -1,5 +1,5 @@
 /** Where pictures, texts and PDFs go that are chosen, dropped or pasted. Every failure ends in the error line. */
-import { messageOf } from '../../../lib/api/index.ts';
+import { messageOf, reasonOf } from '../../../lib/api/index.ts';
 import { isPdf, isPicture } from '../../../lib/base/files.ts';
 import { isTextFileUrl, MOST_CHAT_IMAGES, textAttachment, urlFromDrop } from '../rules/attachments.ts';
 import { accepts, placePictures } from '../rules/models.ts';
@@ -16,7 +16,7 @@ import {
   UNREADABLE,
   urlToDataUrl,
 } from './reading.ts';
-import { change, reasonOf, setParams, showError, whileBusy, workspace } from './workspace.ts';
+import { change, setParams, showError, whileBusy, workspace } from './workspace.ts';
 
 /** A PDF with less text than this is a scan. */
 const LEAST_PDF_TEXT = 40;

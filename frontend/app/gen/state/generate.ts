@@ -1,9 +1,9 @@
-import type { Model } from '../../../lib/api/index.ts';
+import { type Model, statusOf } from '../../../lib/api/index.ts';
 import { feedPicture, type Params, sentParams, takesPrompt } from '../rules/models.ts';
 import { continuePrompt, resolveMentions } from '../rules/prompt.ts';
 import { fileUnderRun } from './binding.ts';
 import { sendChat } from './chat.ts';
-import { duringCall, failureText, runJob, statusOf } from './job.ts';
+import { duringCall, failureText, runJob } from './job.ts';
 import { canSubmit, change, isBusy, referenceTags, setParams, showError, workspace } from './workspace.ts';
 
 async function generate(model: Model, typed: string, params: Params): Promise<void> {

@@ -1,8 +1,8 @@
-import { ServiceError, studioApi } from '../../../lib/api/index.ts';
+import { reasonOf, statusOf, studioApi } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import type { Params } from '../rules/models.ts';
 import { boundWorkflowId } from './binding.ts';
-import { change, ensureSession, reasonOf, whileBusy } from './workspace.ts';
+import { change, ensureSession, whileBusy } from './workspace.ts';
 
 /** A job whose result the library keeps under the tab's session. */
 export const runJob = (modelId: string, params: Params) =>
@@ -18,8 +18,6 @@ export const duringCall = (call: () => Promise<void>) =>
       tellHost({ type: 'qd:credit' });
     }),
   );
-
-export const statusOf = (error: unknown) => (error instanceof ServiceError ? error.status : undefined);
 
 export function failureText(what: string, error: unknown): string {
   const status = statusOf(error);

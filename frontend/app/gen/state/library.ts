@@ -1,6 +1,6 @@
 /** The library tab: what it has loaded, and what can be done with its tiles and folders. */
 import { create } from 'zustand';
-import { type Generation, type LibraryFolder, studioApi } from '../../../lib/api/index.ts';
+import { type Generation, type LibraryFolder, reasonOf, studioApi } from '../../../lib/api/index.ts';
 import { openTool } from '../../../lib/host/messages.ts';
 import { distinctItems, listWhole } from '../../../lib/library/whole.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
@@ -15,7 +15,6 @@ import {
   sessionsOf,
 } from '../rules/tiles.ts';
 import { reuseGeneration } from './start.ts';
-import { reasonOf } from './workspace.ts';
 
 const PAGE = 24;
 

@@ -1,12 +1,12 @@
 /** What can be done with the results of the session. */
-import { studioApi } from '../../../lib/api/index.ts';
+import { reasonOf, studioApi } from '../../../lib/api/index.ts';
 import { openTool, tellHost } from '../../../lib/host/messages.ts';
 import { renameSession } from '../../../lib/library/titles.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { downloadToFile } from '../../../lib/ui/download.ts';
 import { accepts, feedPicture, restorableParams, withoutPictures } from '../rules/models.ts';
 import { downloadName, type ResultItem, withoutOutput } from '../rules/results.ts';
-import { change, focusPrompt, isBusy, reasonOf, selectModel, showError, workspace } from './workspace.ts';
+import { change, focusPrompt, isBusy, selectModel, showError, workspace } from './workspace.ts';
 
 export function restoreSettings(made: Pick<ResultItem, 'model_id' | 'prompt' | 'params'>): void {
   const { models, model } = workspace();

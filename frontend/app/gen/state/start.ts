@@ -1,5 +1,5 @@
 /** How a tab comes to be: its catalog, what it restores, and what the address lays over that. */
-import { type Generation, studioApi } from '../../../lib/api/index.ts';
+import { type Generation, reasonOf, studioApi } from '../../../lib/api/index.ts';
 import { parseTranscript } from '../../../lib/chat/transcript.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { claimAutorun, type RunStep, stepOf } from '../../../lib/runs/steps.ts';
@@ -16,7 +16,7 @@ import { newestOutput } from '../rules/results.ts';
 import { hasGallery, isGenerated } from '../rules/tabs.ts';
 import { bind, judgeRunRequest } from './binding.ts';
 import { submitGeneration } from './generate.ts';
-import { change, reasonOf, selectModel, setParams, showError, workspace } from './workspace.ts';
+import { change, selectModel, setParams, showError, workspace } from './workspace.ts';
 
 /** A generation to go on from, with the items of its session when they were read already. */
 interface Found {

@@ -1,6 +1,7 @@
 /** All that one frame knows. A frame generates in one tab for its whole life, so nothing here is kept by tab. */
 import { create } from 'zustand';
-import { type CreditEstimate, type Model, type ModelControl, messageOf } from '../../../lib/api/index.ts';
+import type { CreditEstimate, Model, ModelControl } from '../../../lib/api/index.ts';
+import { uniqueText } from '../../../lib/base/text.ts';
 import type { Chat } from '../../../lib/chat/transcript.ts';
 import type { TextAttachment } from '../rules/attachments.ts';
 import { offeredParams, type Params, takesPrompt, textList } from '../rules/models.ts';
@@ -95,9 +96,6 @@ export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Re
 
 export const showError = (error: string) => change({ error });
 
-/** For the end of a sentence of ours that says what failed. */
-export const reasonOf = (error: unknown) => messageOf(error, '알 수 없는 오류');
-
 export const setParams = (values: Params | undefined) =>
   change(({ params }) => ({ params: { ...params, ...values } }));
 
@@ -112,8 +110,7 @@ export function selectModel(model: Model | undefined, values?: Params): void {
 export const focusPrompt = () => change(({ focusRequests }) => ({ focusRequests: focusRequests + 1 }));
 
 export function ensureSession(): string {
-  if (!workspace().session)
-    change({ session: `s_${Math.random().toString(36).slice(2)}${Date.now().toString(36)}` });
+  if (!workspace().session) change({ session: `s_${uniqueText()}` });
   return workspace().session;
 }
 

@@ -1,5 +1,5 @@
 /** What comes onto the canvas from the service: a workflow, one of its nodes, a round, or a second workflow. */
-import { type Generation, ServiceError, studioApi, type Workflow } from '../../../lib/api/index.ts';
+import { type Generation, statusOf, studioApi, type Workflow } from '../../../lib/api/index.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { mergeChats } from '../../../lib/runs/chats.ts';
 import { parseNodeSessionId, runTag } from '../../../lib/runs/ids.ts';
@@ -70,7 +70,7 @@ const allDone = (ids: readonly string[]): Results['states'] =>
   Object.fromEntries(ids.map((id) => [id, 'done']));
 
 function failToOpen(error: unknown): never {
-  if (error instanceof ServiceError && error.status === 401) location.replace('/');
+  if (statusOf(error) === 401) location.replace('/');
   return failWith(
     '워크플로우를 열지 못했습니다 (삭제됐거나 권한이 없습니다). 이 창은 닫고 라이브러리·마켓에서 다시 열어주세요. ',
   )(error);

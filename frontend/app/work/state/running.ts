@@ -3,7 +3,7 @@ import {
   messageOf,
   type NodeChat,
   type NodeState,
-  ServiceError,
+  statusOf,
   studioApi,
   type Workflow,
   type WorkflowNode,
@@ -145,7 +145,7 @@ export async function showResult(
 
 /** Without a status, or after a gateway's time-out, the job may have been made and paid for. */
 function failureOf(error: unknown): [NodeState, string] {
-  const status = error instanceof ServiceError ? error.status : undefined;
+  const status = statusOf(error);
   const message = messageOf(error, '연결 끊김');
   if (status && status !== 504) return ['failed', `실행 실패: ${message}`];
   return [

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { messageOf, type User, type Workflow } from '../../../lib/api/index.ts';
+import { messageOf, reasonOf, type User, type Workflow } from '../../../lib/api/index.ts';
 import type { RunSummary } from '../../../lib/runs/run-store.ts';
 import type { NewNode } from '../rules/drags.ts';
 import { HOME_VIEW, type View } from '../rules/geometry.ts';
@@ -102,7 +102,7 @@ export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Re
   try {
     return await task();
   } catch (error) {
-    set({ error: messageOf(error, '알 수 없는 오류'), info: '' });
+    set({ error: reasonOf(error), info: '' });
     return undefined;
   } finally {
     set({ busy: false, runningNode: '', jobState: '' });

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { readRunMirror } from '../../../../lib/runs/mirrors.ts';
+import { ErrorLine } from '../../../../lib/ui/error-line.tsx';
 import { Spinner } from '../../../../lib/ui/spinner.tsx';
 import { GEN_TABS } from '../../rules/tabs.ts';
 import { LIBRARY_FILTERS, libraryTiles } from '../../rules/tiles.ts';
@@ -50,11 +51,7 @@ function Head() {
         ))}
       </div>
       <WorkflowBar />
-      {error && (
-        <p className="error-line" role="alert">
-          {error}
-        </p>
-      )}
+      <ErrorLine text={error} />
     </header>
   );
 }

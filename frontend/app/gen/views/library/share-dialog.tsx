@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
-import { type Room, studioApi } from '../../../../lib/api/index.ts';
+import { type Room, reasonOf, studioApi } from '../../../../lib/api/index.ts';
 import { sayDialog } from '../../../../lib/ui/dialogs.ts';
+import { ErrorLine } from '../../../../lib/ui/error-line.tsx';
 import { Modal } from '../../../../lib/ui/modal.tsx';
 import { roomName } from '../../rules/tiles.ts';
 import { useLibrary } from '../../state/library.ts';
-import { reasonOf } from '../../state/workspace.ts';
 
 const close = () => useLibrary.setState({ sharing: undefined });
 
@@ -28,12 +28,7 @@ function Rooms({ itemId }: { itemId: number }) {
     );
   }, []);
 
-  if (error)
-    return (
-      <p className="error-line" role="alert">
-        {error}
-      </p>
-    );
+  if (error) return <ErrorLine text={error} />;
   if (!loaded) return <p className="text-soft">방 목록 불러오는 중…</p>;
   if (loaded.rooms.length === 0)
     return <p className="text-soft">대화방이 없어요 — 메시지에서 먼저 대화를 시작해주세요.</p>;

@@ -2,6 +2,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { type Generation, messageOf, studioApi } from '../../../../lib/api/index.ts';
 import { kindLabel } from '../../../../lib/runs/labels.ts';
+import { ErrorLine } from '../../../../lib/ui/error-line.tsx';
 import { Modal } from '../../../../lib/ui/modal.tsx';
 import { MediaPreview } from '../../../../lib/ui/preview.tsx';
 import { Spinner } from '../../../../lib/ui/spinner.tsx';
@@ -24,12 +25,7 @@ export function RecentItems({ modality, limit, choose, empty, children }: Recent
       .then(setItems, (failure) => setError(messageOf(failure, '불러오지 못했습니다')));
   }, [modality, limit]);
 
-  if (error)
-    return (
-      <p className="error-line" role="alert">
-        {error}
-      </p>
-    );
+  if (error) return <ErrorLine text={error} />;
   if (!items) return <Spinner />;
   const shown = choose(items);
   if (shown.length === 0) return <p className="py-4 text-center text-soft">{empty}</p>;
