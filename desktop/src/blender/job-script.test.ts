@@ -57,6 +57,12 @@ function gltf(more: object, uri?: string): string {
   });
 }
 
+const textured = (uri: string) => ({
+  images: [{ uri }],
+  textures: [{ source: 0 }],
+  materials: [{ pbrMetallicRoughness: { baseColorTexture: { index: 0 } } }],
+});
+
 const texturedObj = (...libraries: string[]) =>
   `${libraries.map((name) => `mtllib ${name}\n`).join('')}v 0 0 0\nv 1 0 0\nv 0 1 0\nv 1 1 1\n` +
   'vt 0.25 0.25\nvt 0.5 0.25\nvt 0.25 0.5\nusemtl one\nf 1/1 2/2 3/3\nusemtl two\nf 2/1 4/2 3/3\n';
@@ -111,13 +117,61 @@ describe.runIf(blender).concurrent('the job script', () => {
     expect(String(await job.out())).toContain('vt 0.500000 0.250000');
   });
 
-  test('reads no buffer from outside the job', async ({ expect }) => {
-    const job = await run({ 'a.gltf': gltf({}, encodeURIComponent(join(outside, 'private.bin'))) });
-    expect(job.error).toMatch(/^a\.gltf 을\(를\) 불러오지 못했어요 — 함께 쓰는 \.bin/);
+  // Without ";base64," the importer takes the second for a path.
+  test.for(['', 'data:'])('opens no "%s…" file outside the job', async (scheme, { expect }) => {
+    const address = (name: string) => encodeURI(`${scheme}/../../../../../../../../../..${outside}/${name}`);
+    const buffer = await run({ 'a.gltf': gltf({}, address('private.bin')) });
+    expect(buffer.error).toMatch(/^a\.gltf 을\(를\) 불러오지 못했어요 — 함께 쓰는 \.bin/);
+    const image = await run(
+      { 'a.gltf': gltf(textured(address('private.png'))) },
+      { export: { format: 'obj' } },
+    );
+    expect(image.result?.files).toEqual(['a.obj', 'a.mtl']);
+    expect(image.lines).toContain('warn: 찾지 못한 텍스처 1개: private.png');
   });
 
-  test('says that junk holds no mesh', async ({ expect }) => {
-    expect((await run({ 'a.obj': 'junk' })).error).toBe('표시할 메시가 없는 파일이에요');
+  test('finds files whose Korean names were written on a Mac, and gets past a broken texture', async ({
+    expect,
+  }) => {
+    const name = (extension: string) => `가구.${extension}`.normalize('NFD');
+    const scene = JSON.parse(gltf({}));
+    const buffer = Buffer.from(scene.buffers[0].uri.split(',')[1], 'base64');
+    expect((await run({ 'a.gltf': gltf({}, name('bin')), [name('bin')]: buffer })).state).toBe('done');
+    const material = 'newmtl one\nNs 123\nmap_Kd empty.png\n';
+    const job = await run(
+      { 'a.obj': texturedObj(name('mtl')), [name('mtl')]: material, 'empty.png': '' },
+      { textures: { max_size: 512 }, export: { format: 'obj' } },
+    );
+    expect(job.lines).toContain('warn: 텍스처 empty.png 를 읽지 못해 줄이지 않았어요');
+    expect(String(await job.out('a.mtl'))).toContain('Ns 123');
+  });
+
+  test('keeps shape, place and texture of a skewed part through FBX', async ({ expect }) => {
+    const embedded = textured(`data:image/png;base64,${orange.toString('base64')}`);
+    const turned = { mesh: 0, rotation: [0, 0, Math.sin(Math.PI / 8), Math.cos(Math.PI / 8)] };
+    const nodes = [{ scale: [3, 1, 1], children: [1] }, turned, { name: 'in no scene' }];
+    const model = gltf({ ...embedded, nodes, scene: 0 });
+    const fbx = await run(
+      { 'a.gltf': model },
+      { transform: { scale: 4, rotate_z: 90 }, export: { format: 'fbx' } },
+    );
+    expect(fbx.result?.stats.dims).toEqual([0, 16.9706, 2.8284]);
+    const obj = await run({ 'a.fbx': await fbx.out() }, { uv: { enabled: true }, export: { format: 'obj' } });
+    expect(obj.result?.stats.dims).toEqual([0, 16.9706, 2.8284]);
+    const texture = obj.result?.files.find((file) => file.endsWith('.png'));
+    expect(distance(await mainColour(await obj.out(texture)), ORANGE)).toBeLessThan(3);
+  });
+
+  test.for(['junk', 'v 0 0 0\nv 1 0 0\nl 1 2\n'])(
+    'refuses a model without faces: %j',
+    async (model, { expect }) => {
+      expect((await run({ 'a.obj': model })).error).toBe('표시할 메시가 없는 파일이에요');
+    },
+  );
+
+  test('remeshes in quads', async ({ expect }) => {
+    const job = await run({ 'box.obj': BOX_OBJ }, { remesh: { enabled: true, target_faces: 500 } });
+    expect(job.lines.join('\n')).toMatch(/쿼드 리메시: 면 6 → [3-7]\d\d \(목표 500/);
   });
 
   test('bakes the colour of metal', async ({ expect }) => {

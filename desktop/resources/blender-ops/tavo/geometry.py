@@ -37,9 +37,9 @@ def geometry_steps(job, work_dir):
 
 def join_meshes():
     parts = scene.meshes()
-    scene.select(parts)
-    bpy.ops.object.parent_clear(type="CLEAR_KEEP_TRANSFORM")
     scene.apply_transforms(parts)
+    for part in parts:
+        part.parent = None
     shared_map = name_render_maps_alike(parts)
     if len(parts) > 1:
         bpy.ops.object.join()

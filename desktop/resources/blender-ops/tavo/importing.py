@@ -2,9 +2,10 @@
 import json
 import os
 import re
+import shutil
 import struct
 import unicodedata
-from urllib.parse import unquote
+from urllib.parse import quote, unquote
 
 import bpy
 import numpy
@@ -37,31 +38,64 @@ def file_name(path):
     return re.split(r"[\\/]", path)[-1]
 
 
-def import_gltf(path, uploads, _work_dir):
-    for buffer in read_gltf_json(path).get("buffers", []):
-        uri = buffer.get("uri", "data:")
-        if not uri.startswith("data:") and not uploads.holds(os.path.join(uploads.folder, unquote(uri))):
-            raise RuntimeError(f"Missing resource, '{uri}'")
+def import_gltf(path, uploads, work_dir):
     if "bool" not in vars(numpy):
         numpy.bool = bool  # the importer of Blender 3.4 still asks for it
-    # Packed, a picture from outside could no longer be told from an embedded one.
-    bpy.ops.import_scene.gltf(filepath=path, import_pack_images=False)
+    # Packed, a missing picture could no longer be told from an embedded one.
+    bpy.ops.import_scene.gltf(filepath=with_uploaded_companions(path, uploads, work_dir), import_pack_images=False)
     bone_shapes = bpy.data.collections.get("glTF_not_exported")
     if bone_shapes:
         bpy.data.batch_remove(list(bone_shapes.objects))
+    # What stands in other scenes of the file is not seen here, but the exporter would write it.
+    seen = set(bpy.context.view_layer.objects)
+    bpy.data.batch_remove([one for one in bpy.data.objects if one not in seen])
 
 
-def read_gltf_json(path):
+def with_uploaded_companions(path, uploads, work_dir):
+    """The glTF file, or a copy that names uploads where it names other files."""
+    with open(path, "rb") as source:
+        gltf, is_binary = read_gltf_json(source)
+        named = [one for kind in ("buffers", "images") for one in gltf.get(kind, []) if names_file(one.get("uri"))]
+        if all(uploads.holds(os.path.join(uploads.folder, unquote(one["uri"]))) for one in named):
+            return path
+        for one in named:
+            wanted = unquote(one["uri"])
+            found = uploads.find(wanted)
+            if not found and "byteLength" in one:
+                raise RuntimeError(f"Missing resource, '{one['uri']}'")
+            one["uri"] = quote(os.path.relpath(found, work_dir).replace(os.sep, "/") if found else file_name(wanted))
+        copy = os.path.join(work_dir, os.path.basename(path))
+        with open(copy, "wb") as target:
+            write_gltf(target, gltf, source if is_binary else None)
+    return copy
+
+
+def names_file(uri):
+    """As the importer decides: what it doesn't decode, it opens."""
+    return bool(uri) and not (uri.startswith("data:") and ";base64," in uri)
+
+
+def read_gltf_json(file):
     """Of a binary file too, whatever its name says: the importer goes by the content as well."""
-    with open(path, "rb") as file:
-        if file.read(4) != b"glTF":
-            file.seek(0)
-            return json.load(file)
-        file.seek(12)
-        length, kind = struct.unpack("<I4s", file.read(8))
-        if kind != b"JSON":
-            raise RuntimeError("Bad GLB: the first chunk is not JSON")
-        return json.loads(file.read(length))
+    if file.read(4) != b"glTF":
+        file.seek(0)
+        return json.load(file), False
+    file.seek(12)
+    length, kind = struct.unpack("<I4s", file.read(8))
+    if kind != b"JSON":
+        raise RuntimeError("Bad GLB: the first chunk is not JSON")
+    return json.loads(file.read(length)), True
+
+
+def write_gltf(target, gltf, binary_rest):
+    text = json.dumps(gltf).encode()
+    if binary_rest:
+        text += b" " * (-len(text) % 4)
+        rest = os.fstat(binary_rest.fileno()).st_size - binary_rest.tell()
+        target.write(struct.pack("<4sIII4s", b"glTF", 2, 20 + len(text) + rest, len(text), b"JSON"))
+    target.write(text)
+    if binary_rest:
+        shutil.copyfileobj(binary_rest, target)
 
 
 def import_fbx(path, _uploads, _work_dir):
@@ -76,12 +110,22 @@ def import_fbx(path, _uploads, _work_dir):
 
 def import_obj(path, uploads, work_dir):
     with open(path, "rb") as file:
-        names_paths = any(is_library(line) and re.search(rb"[\\/:]", line) for line in file)
-    bpy.ops.wm.obj_import(filepath=with_uploaded_libraries(path, uploads, work_dir) if names_paths else path)
+        is_misled = any(is_library(line) and misleads(library_name(line), uploads) for line in file)
+    bpy.ops.wm.obj_import(filepath=with_uploaded_libraries(path, uploads, work_dir) if is_misled else path)
 
 
 def is_library(line):
     return b"mtllib" in line and line.lstrip(bytes(range(33))).startswith(b"mtllib")
+
+
+def library_name(line):
+    return line.decode(errors="replace").split("mtllib", 1)[1].strip(' \t\r\n"')
+
+
+def misleads(name, uploads):
+    """Whether a material library is uploaded under another name, or lies elsewhere."""
+    found = uploads.find(name)
+    return os.path.basename(found) != name if found else bool(re.search(r"[\\/:]", name))
 
 
 def with_uploaded_libraries(path, uploads, work_dir):
@@ -91,7 +135,7 @@ def with_uploaded_libraries(path, uploads, work_dir):
         for line in source:
             if not is_library(line):
                 target.write(line)
-            elif library := uploads.find(line.decode(errors="replace").split("mtllib", 1)[1].strip(' \t\r\n"')):
+            elif library := uploads.find(library_name(line)):
                 target.write(f"mtllib {os.path.relpath(library, work_dir)}\n".encode())
     return copy
 
@@ -117,7 +161,7 @@ def import_model(name, in_dir, work_dir):
         hint = COMPANIONS_HINT if extension in (".gltf", ".obj") else ""
         raise JobError(f"{name} 을(를) 불러오지 못했어요{hint}") from error
     relink_images(uploads)
-    if not any(one.data.vertices for one in scene.meshes()):
+    if not any(one.data.polygons for one in scene.meshes()):
         raise JobError("표시할 메시가 없는 파일이에요")
 
 

@@ -1,6 +1,7 @@
 """Looking at the scene, and what several steps do to it."""
 import bpy
 import numpy
+from mathutils import Matrix
 
 
 def has_operator(group, name):
@@ -119,9 +120,17 @@ def apply_transforms(chosen):
     """Moves the objects' places into their meshes, and leaves them selected."""
     select(chosen)
     bpy.ops.object.make_single_user(type="SELECTED_OBJECTS", object=True, obdata=True)
-    mirrored = [one for one in chosen if one.type == "MESH" and one.matrix_world.determinant() < 0]
-    bpy.ops.object.transform_apply(location=True, rotation=True, scale=True)
-    # An older Blender leaves mirrored faces inside out.
-    if "corrective_flip_normals" not in bpy.ops.object.transform_apply.get_rna_type().properties:
-        for one in mirrored:
-            one.data.flip_normals()
+    # By whole matrices: a turned part under an unevenly scaled parent is skewed, which no object's own values can say.
+    applied = set(chosen)
+    old = {one: one.matrix_world.copy() for one in objects()}
+    new = {one: Matrix() if one in applied else old[one] for one in old}
+    for one in old:
+        if one.parent:
+            kept = Matrix() if one in applied else old[one.parent] @ one.matrix_parent_inverse
+            one.matrix_parent_inverse = new[one.parent].inverted_safe() @ kept
+    for one in chosen:
+        one.matrix_basis = Matrix()
+        if one.type == "MESH":
+            one.data.transform(old[one], shape_keys=True)
+            if old[one].determinant() < 0:
+                one.data.flip_normals()

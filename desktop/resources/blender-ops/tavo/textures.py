@@ -43,7 +43,8 @@ def hand_over(old, new):
 def replace_image(old, path):
     """Puts the picture of a file in the place of another, under its name."""
     new, name = bpy.data.images.load(path), old.name
-    new.colorspace_settings.name = old.colorspace_settings.name
+    if old.colorspace_settings.name:  # what can't be read as a picture has none
+        new.colorspace_settings.name = old.colorspace_settings.name
     new.alpha_mode = old.alpha_mode
     hand_over(old, new)
     new.name = name
