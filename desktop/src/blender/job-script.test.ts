@@ -155,9 +155,9 @@ describe.runIf(blender).concurrent('the job script', () => {
       { 'a.gltf': model },
       { transform: { scale: 4, rotate_z: 90 }, export: { format: 'fbx' } },
     );
-    expect(fbx.result?.stats.dims).toEqual([0, 16.9706, 2.8284]);
+    expect(fbx.result).toMatchObject({ stats: { dims: [0, 16.9706, 2.8284] } });
     const obj = await run({ 'a.fbx': await fbx.out() }, { uv: { enabled: true }, export: { format: 'obj' } });
-    expect(obj.result?.stats.dims).toEqual([0, 16.9706, 2.8284]);
+    expect(obj.result).toMatchObject({ stats: { dims: [0, 16.9706, 2.8284] } });
     const texture = obj.result?.files.find((file) => file.endsWith('.png'));
     expect(distance(await mainColour(await obj.out(texture)), ORANGE)).toBeLessThan(3);
   });
