@@ -49,10 +49,11 @@ const encoder = () =>
     step('last_hidden_state', 'MatMul', ['tilt', 'peaks']),
   );
 
-/** For each token, the one that follows it. */
-function successors(language: keyof typeof SAID) {
+/** For each token, the one that follows it. A sentence that ends where it began follows itself, without end. */
+function successors(language: keyof typeof SAID, isStuck: boolean) {
+  const [begin, end] = isStuck ? ['0.00', '0.00'] : ['6.00', '10.00'];
   const said = SAID[language].map((word) => TOKENS.indexOf(word));
-  const line = [...['startoftranscript', language, 'transcribe', '6.00'].map(idOf), ...said, idOf('10.00')];
+  const line = [...['startoftranscript', language, 'transcribe', begin].map(idOf), ...said, idOf(end)];
   const next = (id: number) => (line.includes(id) ? line[line.indexOf(id) + 1] : undefined);
   return floats(
     language,
@@ -80,13 +81,19 @@ function attention() {
   ];
 }
 
-const decoder = (timesWords: boolean) =>
+interface SpeechModel {
+  readonly timesWords: boolean;
+  /** It repeats one sentence at time 0. */
+  readonly isStuck?: boolean;
+}
+
+const decoder = ({ timesWords, isStuck = false }: SpeechModel) =>
   model(
     input('input_ids', TYPE.int64, ['batch', 'length']),
     input('encoder_hidden_states', TYPE.float, ['batch', 1, 1]),
     output('logits', TYPE.float, ['batch', 'length', TOKENS.length]),
-    successors('ko'),
-    successors('en'),
+    successors('ko', isStuck),
+    successors('en', isStuck),
     floats('ids', [TOKENS.length], upTo(TOKENS.length)),
     floats('middlePitch', [], [-0.2]),
     floats('certainty', [], [30]),
@@ -108,12 +115,12 @@ function spell(word: string): string {
 }
 
 /** The files of a speech model, by their names in its repository. */
-export function toySpeechModel({ timesWords }: { timesWords: boolean }): Record<string, Uint8Array> {
+export function toySpeechModel(kind: SpeechModel): Record<string, Uint8Array> {
   const json = (value: object) => new TextEncoder().encode(JSON.stringify(value));
   const ends = { decoder_start_token_id: idOf('startoftranscript'), eos_token_id: idOf('endoftext') };
   return {
     'onnx/encoder_model_q4.onnx': encoder(),
-    'onnx/decoder_model_merged_q4.onnx': decoder(timesWords),
+    'onnx/decoder_model_merged_q4.onnx': decoder(kind),
     'config.json': json({
       ...{
         model_type: 'whisper',

@@ -4,17 +4,14 @@ import {
   type ProgressInfo,
   pipeline,
   Tensor,
+  type WhisperTokenizer,
 } from '@huggingface/transformers';
 import { withBasePath } from '../../lib/base-path.ts';
-import { clamp } from '../../lib/numbers.ts';
-import type { TranscriptionSegment } from '../caption-chunks.ts';
 import type { ModelSource, TranscriptionResult } from './messages.ts';
-import { DEFAULT_TRANSCRIPTION_SAMPLE_RATE } from './models.ts';
+import { type Answer, findSound, hearInWindows, WINDOW } from './windows.ts';
 
-const DEFAULT_CHUNK_LENGTH_SECONDS = 30;
-/** On both sides of a window. */
-const DEFAULT_STRIDE_SECONDS = 5;
-const DETECT_SECONDS = 30;
+/** Fast speech takes 170 in a window. */
+const MOST_TOKENS = 224;
 
 const RUNTIME = withBasePath('/models/onnxruntime/ort-wasm-simd-threaded.asyncify');
 Object.assign(env.backends.onnx.wasm ?? {}, {
@@ -42,7 +39,8 @@ interface GenerationSettings {
 export class Recognizer {
   readonly #pipe: AutomaticSpeechRecognitionPipeline;
   #signal?: AbortSignal;
-  #onWindow = () => {};
+  /** What the model wrote for the last window. */
+  #tokens: readonly number[] = [];
 
   static async load(source: ModelSource, onProgress: (percent: number) => void): Promise<Recognizer> {
     const { hub, modelId, device, dtype } = source;
@@ -78,7 +76,8 @@ export class Recognizer {
     };
     model.generate = async (options) => {
       const output = await generate(options);
-      this.#onWindow();
+      const sequences = ('sequences' in output ? output.sequences : output) as Tensor;
+      this.#tokens = sequences.tolist()[0].map(Number);
       return output;
     };
   }
@@ -90,9 +89,9 @@ export class Recognizer {
     const language =
       run.language === 'auto' ? await this.#detectLanguage(run.audio).catch(() => undefined) : run.language;
     const byWord = this.#timesWords() ? await this.#pass(run, language, 'word').catch(() => null) : null;
-    const words = byWord?.segments.length ? byWord : null;
-    const result = words ?? (await this.#pass(run, language, true));
-    return { ...result, language: language ?? 'en', ...(words && { words: words.segments }) };
+    const { sentences, words } = byWord?.words.length ? byWord : await this.#pass(run, language, true);
+    const result = { text: sentences.map(({ text }) => text).join(''), language: language ?? 'en' };
+    return words.length > 0 ? { ...result, segments: words, words } : { ...result, segments: sentences };
   }
 
   /** A model without these outputs would fail at words only after a whole window. */
@@ -103,36 +102,43 @@ export class Recognizer {
 
   async #pass({ audio, signal, onProgress }: Run, language: string | undefined, times: 'word' | true) {
     signal.throwIfAborted();
-    const seconds = audio.length / DEFAULT_TRANSCRIPTION_SAMPLE_RATE;
-    const step = DEFAULT_CHUNK_LENGTH_SECONDS - 2 * DEFAULT_STRIDE_SECONDS;
-    const windows = 1 + Math.max(0, Math.ceil((seconds - DEFAULT_CHUNK_LENGTH_SECONDS) / step));
-    let done = 0;
-    this.#onWindow = () => onProgress(Math.floor((100 * ++done) / windows));
-    const { text, chunks = [] } = await this.#pipe(audio, {
-      chunk_length_s: DEFAULT_CHUNK_LENGTH_SECONDS,
-      stride_length_s: DEFAULT_STRIDE_SECONDS,
-      return_timestamps: times,
-      ...(language && { language }),
-    });
-    // The model fills a short sound up with silence, and at times hears on into that.
-    const within = (time: number | null) => clamp({ value: time ?? 0, min: 0, max: seconds });
-    const segments = chunks
-      .filter(({ timestamp }) => timestamp && (times !== 'word' || timestamp[0] !== null))
-      .map(({ text, timestamp: [start, end] }): TranscriptionSegment => {
-        return { text, start: within(start), end: within(end ?? start) };
+    const hear = async (window: Float32Array): Promise<Answer> => {
+      const { chunks = [] } = await this.#pipe(window, {
+        return_timestamps: times,
+        max_new_tokens: MOST_TOKENS,
+        ...(language && { language }),
       });
-    return { text, segments };
+      const words = chunks.map(({ text, timestamp: [start, end] }) => ({ text, start, end: end ?? start }));
+      return { ...this.#readAnswer(), words: times === 'word' ? words : [] };
+    };
+    return hearInWindows({ audio, hear, onProgress });
   }
 
-  /** The language that the model finds likeliest as the first token of the sound's beginning. */
+  /** Each sentence stands between two marks of time. */
+  #readAnswer(): Omit<Answer, 'words'> {
+    const tokens = this.#tokens;
+    const tokenizer = this.#pipe.tokenizer as WhisperTokenizer;
+    const firstMark = tokenizer.timestamp_begin;
+    const marks = tokens.flatMap((token, index) =>
+      token < firstMark ? [] : { index, seconds: (token - firstMark) / 50 },
+    );
+    const sentences = marks.flatMap(({ index, seconds: start }, mark) => {
+      const next = marks[mark + 1];
+      const said = tokens.slice(index + 1, next?.index);
+      const text = said.length > 0 ? tokenizer.decode(said, { skip_special_tokens: true }) : '';
+      return text.trim() ? { text, start, end: next?.seconds } : [];
+    });
+    return { sentences, isComplete: tokenizer.decode(tokens.slice(-1)) === '<|endoftext|>' };
+  }
+
+  /** The language that the model finds likeliest as the first token of what is heard first. */
   async #detectLanguage(audio: Float32Array): Promise<string | undefined> {
     const { model, processor } = this.#pipe;
     const settings = (model.generation_config ?? {}) as GenerationSettings;
     const { is_multilingual, lang_to_id, decoder_start_token_id: start } = settings;
     if (!is_multilingual || !lang_to_id || start === undefined) return undefined;
-    const { input_features } = await processor(
-      audio.subarray(0, DETECT_SECONDS * DEFAULT_TRANSCRIPTION_SAMPLE_RATE),
-    );
+    const begin = findSound(audio);
+    const { input_features } = await processor(audio.subarray(begin, begin + WINDOW));
     const decoder_input_ids = new Tensor('int64', [BigInt(start)], [1, 1]);
     const { logits } = await model({ input_features, decoder_input_ids });
     const row = logits.to('float32').data.slice(-logits.dims.at(-1));

@@ -30,7 +30,22 @@ test('finds the language and times the words, none of them beyond the sound', as
     [...new Set(progressOf('loading-model'))].sort((a, b) => a - b),
   );
   expect(progressOf('loading-model').at(-1)).toBe(100);
-  expect(progressOf('transcribing')).toEqual([0, 100]);
+  expect(progressOf('transcribing')).toEqual([0, 83, 100]);
+});
+
+test('the language is that of the first sound, however late it comes', async () => {
+  const { service } = serviceAt('sentences');
+  const audioData = new Float32Array(45 * 16000);
+  audioData.set(tone(TONE.ko, 10), 35 * 16000);
+  expect(await service.transcribe({ audioData })).toMatchObject({
+    language: 'ko',
+    segments: [{ text: ' 안녕하세요 오늘은 맑아요.', start: 40.8, end: 44.8 }],
+  });
+});
+
+test('a model that repeats itself comes to an end', async () => {
+  const { service } = serviceAt('stuck');
+  expect(await service.transcribe({ audioData: tone(TONE.ko, 3) })).toMatchObject({ text: '', segments: [] });
 });
 
 test('a model without word times gives sentences, and waiting requests each their own', async () => {

@@ -1,0 +1,202 @@
+import { expect, test } from 'vitest';
+import { type Answer, hearInWindows } from './windows.ts';
+
+const RATE = 16000;
+type Span = [start: number, end: number];
+type Sentence = [text: string, start: number, end?: number];
+
+/** A quiet room in which someone speaks softly at these seconds. */
+function room(seconds: number, ...speech: Span[]): Float32Array {
+  const audio = new Float32Array(seconds * RATE).fill(0.001);
+  for (const [start, end] of speech) audio.fill(0.003, start * RATE, end * RATE);
+  return audio;
+}
+
+const answer = (sentences: Sentence[], more: Partial<Answer> = {}): Answer => ({
+  sentences: sentences.map(([text, start, end]) => ({ text, start, end })),
+  isComplete: true,
+  words: [],
+  ...more,
+});
+
+/** What comes of a model's answers, and the windows that it was given for them. */
+async function hear(audio: Float32Array, answers: Answer[]) {
+  const windows: Span[] = [];
+  const progress: number[] = [];
+  const round = (seconds: number) => Number(seconds.toFixed(2));
+  const { sentences, words } = await hearInWindows({
+    audio,
+    onProgress: (percent) => progress.push(percent),
+    hear: async ({ byteOffset, length }) => {
+      const start = byteOffset / audio.BYTES_PER_ELEMENT;
+      windows.push([round(start / RATE), round((start + length) / RATE)]);
+      return answers[windows.length - 1] ?? answer([]);
+    },
+  });
+  const said = sentences.map(({ text, start, end }): Sentence => [text, round(start), round(end)]);
+  return { windows, said, words: words.map(({ text }) => text), progress };
+}
+
+test.for<{ what: string; audio: Float32Array; answers?: Answer[]; windows: Span[]; said?: Sentence[] }>([
+  { what: 'a quiet room is not heard', audio: room(40), windows: [] },
+  {
+    what: 'quiet before and between speech is skipped',
+    audio: room(60, [8, 12], [50, 58]),
+    answers: [answer([['A', 0.2, 4.4]]), answer([['B', 0.2, 8.6]])],
+    windows: [
+      [7.8, 37.8],
+      [49.8, 60],
+    ],
+    said: [
+      ['A', 8, 12.2],
+      ['B', 50, 58.4],
+    ],
+  },
+  {
+    what: 'a window begins where the last whole sentence ended',
+    audio: room(50, [0, 50]),
+    answers: [
+      answer([
+        ['A', 0, 12],
+        ['B', 12, 24],
+        ['C…', 24],
+      ]),
+      answer([
+        ['C', 0, 9],
+        ['D', 9, 26],
+      ]),
+    ],
+    windows: [
+      [0, 30],
+      [24, 50],
+    ],
+    said: [
+      ['A', 0, 12],
+      ['B', 12, 24],
+      ['C', 24, 33],
+      ['D', 33, 50],
+    ],
+  },
+  {
+    what: 'a sentence that ends with the window is heard again, unless it is the only one',
+    audio: room(70, [0, 70]),
+    answers: [
+      answer([
+        ['A', 0, 20],
+        ['B…', 20, 29.5],
+      ]),
+      answer([['B', 0, 29.8]]),
+      answer([['C', 0, 20.2]]),
+    ],
+    windows: [
+      [0, 30],
+      [20, 50],
+      [49.8, 70],
+    ],
+    said: [
+      ['A', 0, 20],
+      ['B', 20, 49.8],
+      ['C', 49.8, 70],
+    ],
+  },
+  {
+    what: 'where the model stops early it is asked again',
+    audio: room(30, [0, 30]),
+    answers: [answer([['A', 0, 8]]), answer([['B', 1, 22]])],
+    windows: [
+      [0, 30],
+      [8, 30],
+    ],
+    said: [
+      ['A', 0, 8],
+      ['B', 9, 30],
+    ],
+  },
+  {
+    what: 'nothing is said after the end of the sound',
+    audio: room(10, [0, 10]),
+    answers: [
+      answer([
+        ['A', 0, 9.5],
+        ['B', 10, 12],
+        ['C', 12, 14],
+      ]),
+    ],
+    windows: [[0, 10]],
+    said: [['A', 0, 9.5]],
+  },
+  {
+    what: 'the last sentence may break off with the sound',
+    audio: room(10, [0, 10]),
+    answers: [
+      answer([
+        ['A', 0, 6],
+        ['B', 6],
+      ]),
+    ],
+    windows: [[0, 10]],
+    said: [
+      ['A', 0, 6],
+      ['B', 6, 10],
+    ],
+  },
+  {
+    what: 'of a model that repeats itself until it is stopped, nothing is kept',
+    audio: room(12, [0, 12]),
+    answers: [
+      answer(
+        [
+          ['A', 0, 0],
+          ['A', 0, 0],
+          ['A', 0],
+        ],
+        { isComplete: false },
+      ),
+      answer([['B', 1, 7]]),
+    ],
+    windows: [
+      [0, 12],
+      [5, 12],
+    ],
+    said: [['B', 6, 12]],
+  },
+  {
+    what: 'music, of which the model hears little, takes no more windows than it must',
+    audio: room(70, [0, 70]),
+    answers: [2, 2, 2, 2, 8].map((end) => answer([['♪', 0, end]])),
+    windows: [
+      [0, 30],
+      [2, 32],
+      [22, 52],
+      [42, 70],
+      [62, 70],
+    ],
+    said: [
+      ['♪', 0, 2],
+      ['♪', 2, 4],
+      ['♪', 22, 24],
+      ['♪', 42, 44],
+      ['♪', 62, 70],
+    ],
+  },
+  { what: 'a single word is heard', audio: room(1, [0.5, 0.9]), windows: [[0.3, 1]] },
+])('$what', async ({ audio, answers = [], windows, said = [] }) => {
+  expect(await hear(audio, answers)).toMatchObject({ windows, said });
+});
+
+test('words go with their sentences', async () => {
+  const words = [' Yes.', ' I', ' do.', ' And'].map((text, index) => ({
+    text,
+    start: index,
+    end: index + 1,
+  }));
+  const first = answer(
+    [
+      [' Yes.', 0, 1],
+      [' I do.', 1, 9],
+      [' And', 9],
+    ],
+    { words },
+  );
+  expect(await hear(room(35, [0, 35]), [first])).toMatchObject({ words: [' Yes.', ' I', ' do.'] });
+});

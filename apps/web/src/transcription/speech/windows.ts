@@ -1,0 +1,102 @@
+/**
+ * A model hears 30 s at once. Each window begins where the last whole sentence ended, and quiet is skipped: in it the
+ * models hear words that nobody said.
+ *
+ *     sound     ......Hello. How are you?.......Fine, thank you. And what about your brother?
+ *     windows       [-------------- 30 s --------------]
+ *                                                        [-------------- 30 s --------------]
+ */
+import type { TranscriptionSegment, TranscriptionWord } from '../caption-chunks.ts';
+import { DEFAULT_TRANSCRIPTION_SAMPLE_RATE as RATE } from './models.ts';
+
+export const WINDOW = 30 * RATE;
+const TENTH = RATE / 10;
+/** Fixed: a level taken from the loudest moment would skip a soft voice after a bang. */
+const QUIET_LEVEL = 0.002;
+const SHORTEST_SECONDS = 0.2;
+
+/** What a model hears in a window; seconds count from the window's start. */
+export interface Answer {
+  /** One that breaks off has no end. */
+  readonly sentences: readonly { readonly text: string; readonly start: number; readonly end?: number }[];
+  /** The model came to an end by itself. */
+  readonly isComplete: boolean;
+  /** Those of all sentences in a row, if the model times words. */
+  readonly words: readonly TranscriptionWord[];
+}
+
+export interface Speech {
+  readonly sentences: readonly TranscriptionSegment[];
+  readonly words: readonly TranscriptionWord[];
+}
+
+export async function hearInWindows(input: {
+  audio: Float32Array;
+  hear: (window: Float32Array) => Promise<Answer>;
+  onProgress: (percent: number) => void;
+}): Promise<Speech> {
+  const { audio, hear, onProgress } = input;
+  const sentences: TranscriptionSegment[] = [];
+  const words: TranscriptionWord[] = [];
+  let shortSteps = 0;
+  let start = findSound(audio);
+  while (start < audio.length) {
+    const window = audio.subarray(start, start + WINDOW);
+    const answer = await hear(window);
+    const isLast = start + window.length === audio.length;
+    const whole = findWholeSentences(answer, window.length / RATE, isLast);
+    const place = placeAt(start / RATE, audio.length / RATE);
+    sentences.push(...whole.map(place));
+    words.push(...findWordsOf(whole, answer.words).map(place));
+    const step = whole.length > 0 ? Math.max(...whole.map(({ end }) => end)) : 5;
+    shortSteps = step < 5 ? shortSteps + 1 : 0;
+    // Over music the models hear one short sentence after the other.
+    const from = start + Math.round(RATE * (shortSteps > 1 ? 20 : step));
+    // What is left behind the last sentence holds no other, but a whole sound may be a single word.
+    start = findSound(audio, from, sentences.length > 0 ? 1 : SHORTEST_SECONDS);
+    onProgress(Math.floor((100 * start) / audio.length));
+  }
+  return { sentences, words };
+}
+
+/** The next place that isn't quiet, less a moment: words begin softly. The end, if less than so much is left. */
+export function findSound(audio: Float32Array, from = 0, leastSeconds = SHORTEST_SECONDS): number {
+  for (let at = from; at < audio.length; at += TENTH) {
+    if (isQuiet(audio.subarray(at, at + TENTH))) continue;
+    const start = Math.max(from, at - 2 * TENTH);
+    return audio.length - start < leastSeconds * RATE ? audio.length : start;
+  }
+  return audio.length;
+}
+
+function isQuiet(samples: Float32Array): boolean {
+  let energy = 0;
+  for (const sample of samples) energy += sample * sample;
+  return Math.sqrt(energy / samples.length) < QUIET_LEVEL;
+}
+
+function findWholeSentences(answer: Answer, seconds: number, isLast: boolean): TranscriptionSegment[] {
+  const latest = isLast && answer.isComplete ? seconds : 0;
+  const sentences = answer.sentences.map((sentence) => ({ ...sentence, end: sentence.end ?? latest }));
+  // A short window is filled up with silence, and at times the model hears on into that.
+  const isWhole = ({ start, end }: TranscriptionSegment) => start < Math.min(end, seconds);
+  const whole = sentences.slice(0, 1 + sentences.findLastIndex(isWhole));
+  const isLastCut = !isLast && whole.length > 1 && Number(whole.at(-1)?.end) > seconds - 1;
+  return isLastCut ? whole.slice(0, -1) : whole;
+}
+
+function findWordsOf(sentences: readonly TranscriptionSegment[], words: readonly TranscriptionWord[]) {
+  let left = sentences.map(({ text }) => text).join('').length;
+  return words.filter(({ text }) => {
+    left -= text.length;
+    return left >= 0;
+  });
+}
+
+const placeAt =
+  (offset: number, latest: number) =>
+  ({ text, start, end }: TranscriptionSegment): TranscriptionSegment => ({
+    text,
+    start: Math.min(latest, offset + start),
+    end: Math.min(latest, offset + end),
+  });
