@@ -27,9 +27,12 @@ export interface Mixdown {
   readonly missingSounds: readonly string[];
 }
 
-/** The whole timeline in stereo, or null when nothing can be heard. */
-export const createTimelineAudioBuffer = async (input: MixdownInput): Promise<AudioBuffer | null> =>
-  (await mixTimeline(input)).buffer;
+/** The whole timeline in stereo, or null when nothing can be heard. Fails if that is because nothing could be read. */
+export async function createTimelineAudioBuffer(input: MixdownInput): Promise<AudioBuffer | null> {
+  const { buffer, missingSounds } = await mixTimeline(input);
+  if (!buffer && missingSounds.length > 0) throw new Error('소리를 읽지 못했어요');
+  return buffer;
+}
 
 /** Every source is decoded once, and only where clips use it. */
 export async function mixTimeline(input: MixdownInput): Promise<Mixdown> {

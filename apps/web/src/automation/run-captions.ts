@@ -4,12 +4,14 @@ import {
   buildCaptionChunks,
   buildCaptionChunksByChars,
   type CaptionChunk,
+  joinLateCaptions,
   shouldChunkByChars,
 } from '../transcription/caption-chunks.ts';
 import { insertCaptionChunksAsTextTrack } from '../transcription/insert-captions.ts';
 import type { TranscriptionResult } from '../transcription/speech/messages.ts';
 import {
   type AccuracyPreference,
+  DEFAULT_TRANSCRIPTION_SAMPLE_RATE,
   hasWebGPU,
   pickTranscriptionModel,
 } from '../transcription/speech/models.ts';
@@ -44,7 +46,8 @@ export const generateCaptions = (input: {
     const onProgress = (progress: TranscriptionProgress) => showStep(describeProgress(progress));
     const result = await transcriptionService.transcribe({ audioData, language, modelId, onProgress });
     showStep('자막 만드는 중…');
-    return { captions: toCaptions(result) };
+    const end = audioData.length / DEFAULT_TRANSCRIPTION_SAMPLE_RATE;
+    return { captions: joinLateCaptions({ captions: toCaptions(result), end }) };
   });
 
 const describeProgress = ({ progress, model }: TranscriptionProgress) =>

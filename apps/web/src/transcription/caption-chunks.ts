@@ -1,4 +1,5 @@
 import type { CaptionStyle } from './caption-style.ts';
+import { joinWords } from './words.ts';
 
 /** A piece of recognised speech; seconds. */
 export interface TranscriptionSegment {
@@ -72,6 +73,16 @@ export function buildCaptionChunksByChars(input: {
     }
   }
   return captions;
+}
+
+/** Captions that were put off until after the sound's end join the last one before it. */
+export function joinLateCaptions(input: { captions: readonly CaptionChunk[]; end: number }): CaptionChunk[] {
+  const inTime = input.captions.filter(({ startTime }) => startTime < input.end);
+  const late = input.captions.slice(inTime.length);
+  const last = inTime.pop();
+  return last
+    ? [...inTime, { ...last, text: [last, ...late].map(({ text }) => text).reduce(joinWords) }]
+    : late;
 }
 
 function cutText(text: string, limit: number, prefersBlanks: boolean): string[] {

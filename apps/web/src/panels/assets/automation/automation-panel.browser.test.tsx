@@ -176,6 +176,30 @@ test('speech becomes captions; while it is heard, no short is begun', async () =
   expect(transcribe.mock.lastCall?.[0].audioData).toHaveLength(11 * 16000);
 });
 
+test('short sentences at the end leave no caption behind it', async () => {
+  const yes = (start: number) => ({ text: `네 ${start}`, start, end: start + 0.2 });
+  hear({ segments: [10, 10.2, 10.4, 10.8].map(yes), language: 'ko' });
+  const { editor, press } = await openWith(await talk(), 10);
+  await button('자막 자동 만들기').click();
+  await press('자막 생성');
+  expect(textsOf(editor)).toEqual(['네 10', '네 10.2 네 10.4 네 10.8']);
+});
+
+test.for([
+  {
+    sound: 'silence',
+    file: () => soundFile(toneBuffer({ frequencies: [0] })),
+    says: '자막이 만들어지지 않았어요',
+  },
+  { sound: 'a broken file', file: async () => new File(['x'], 'a.wav'), says: '소리를 읽지 못했어요' },
+])('no captions come of $sound: $says', async ({ file, says }) => {
+  hear({});
+  const { press } = await openWith(await file(), 1);
+  await button('자막 자동 만들기').click();
+  await press('자막 생성');
+  await expect.element(page.getByRole('alert')).toHaveTextContent(says);
+});
+
 test('captions go into no other scene than their own', async () => {
   const gate = makeGate();
   hear({ segments }, gate.opened);
