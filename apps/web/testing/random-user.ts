@@ -132,7 +132,7 @@ export function makeUser(editor: EditorCore, random: () => number, mediaId = 'fi
         fps: project.getActive().settings.fps,
       });
       const { isRippleEnabled } = command;
-      timeline.updateElements({ updates: getTrimCommit({ tracks, result, ripple, isRippleEnabled }) });
+      timeline.updateElements({ updates: getTrimCommit({ result, ripple, isRippleEnabled }) });
     },
     withClip(({ ref }) =>
       timeline.updateElementRetime({ ...ref, retime: { rate: 0.5 + random(), maintainPitch: false } }),

@@ -38,7 +38,7 @@ export function buildKeptPieces(input: {
 }): TrackElement[] {
   const { element, keptRanges } = input;
   const spans = keptRanges.map((range) => toSpan(range, element)).filter(({ from, to }) => from < to);
-  const animations = sliceAnimations(element.animations, { from: 0, to: element.duration }, spans);
+  const animations = sliceAnimations(element, { from: 0, to: element.duration }, spans);
   const { transitionOut: _lost, ...common } = { transitionOut: undefined, ...element };
   let end = element.startTime;
   return spans.map(({ from, to }, index) => {
@@ -58,7 +58,8 @@ export function buildKeptPieces(input: {
 type Animations = ElementAnimations | undefined;
 
 /** The keys of each span within the whole. By halves: cut one by one, every key would be copied for every piece. */
-function sliceAnimations(animations: Animations, whole: Span, spans: readonly Span[]): Animations[] {
+function sliceAnimations(element: TrackElement, whole: Span, spans: readonly Span[]): Animations[] {
+  const { animations } = element;
   const half = spans.length >> 1;
   const middle = spans[half];
   if (!animations || !middle) return spans.map(() => undefined);
@@ -66,12 +67,17 @@ function sliceAnimations(animations: Animations, whole: Span, spans: readonly Sp
   if (time === whole.to) return [animations];
   const { leftAnimations, rightAnimations } = splitAnimationsAtTime({
     animations,
+    element,
     splitTime: time - whole.from,
   });
   const before = spans.filter(({ to }) => to <= time);
   return [
-    ...sliceAnimations(leftAnimations, { ...whole, to: time }, before),
-    ...sliceAnimations(rightAnimations, { ...whole, from: time }, spans.slice(before.length)),
+    ...sliceAnimations({ ...element, animations: leftAnimations }, { ...whole, to: time }, before),
+    ...sliceAnimations(
+      { ...element, animations: rightAnimations },
+      { ...whole, from: time },
+      spans.slice(before.length),
+    ),
   ];
 }
 

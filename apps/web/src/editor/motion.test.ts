@@ -12,6 +12,7 @@ import { findFreezeTarget } from '../model/timeline/freeze.ts';
 import { findDefaultTransitionTarget, pickDefaultTransitionTarget } from '../model/transitions/targets.ts';
 import { applyEffectToClip } from './apply-effect.ts';
 import type { Command } from './command.ts';
+import { RemoveAnimationPresetCommand } from './commands/animation-presets.ts';
 import { ApplyAudioFadeCommand, RemoveAudioFadeCommand } from './commands/audio-fades.ts';
 import { ApplySplitLayoutCommand, FreezeFrameCommand, ToggleReverseCommand } from './commands/clip-tools.ts';
 import { SetClipTransitionCommand } from './commands/transitions.ts';
@@ -116,19 +117,40 @@ describe('presets', () => {
     expect(getElementKeyframes(get('A'))[0]?.id).toBe('tavo-anim-out-0-zoom-out');
   });
 
-  it('keeps an exit at the end of a clip whose speed changes', async () => {
-    const { editor, ref, fade, keys } = await open(clip('A', { from: 0, to: 4 }));
+  it('keeps exits of picture and sound at the end of a clip whose speed changes', async () => {
+    const { editor, ref, fade, fadeSound, keys } = await open(clip('A', { from: 0, to: 4 }));
     fade('A', 'tail');
+    fadeSound('out', 1);
     for (const [rate, end] of [
       [0.5, 8],
       [2, 2],
     ] as const) {
       editor.timeline.updateElementRetime({ ...ref('A'), retime: { rate, maintainPitch: false } });
+      const times = [seconds(end - 1), seconds(end)];
+      expect(keys('A').map(([time]) => time)).toEqual(times);
+      expect(keys('A', 'volume').map(([time]) => time)).toEqual(times);
+    }
+  });
+
+  it('shortens fades with a clip that has no room for them, and keeps them whole', async () => {
+    const { editor, ref, fade, keys } = await open(clip('A', { from: 0, to: 4 }));
+    const setRate = (rate: number) =>
+      editor.timeline.updateElementRetime({ ...ref('A'), retime: { rate, maintainPitch: false } });
+    fade('A', 'head');
+    for (const rate of [5, 1]) {
+      setRate(rate);
       expect(keys('A')).toEqual([
-        [seconds(end - 1), 1],
-        [seconds(end), 0],
+        [0, 0],
+        [seconds(0.8), 1],
       ]);
     }
+    fade('A', 'tail');
+    setRate(5);
+    expect(keys('A')).toEqual([
+      [0, 0],
+      [seconds(0.4), 1],
+      [seconds(0.8), 0],
+    ]);
   });
 });
 
@@ -141,6 +163,46 @@ describe('a fade that is removed leaves the clip visible', () => {
     fade(id, 'head');
     unfade(id, 'head');
     expect(get(id)).not.toHaveProperty('animations');
+  });
+
+  it.each([
+    ['its exit', 'fade-out', 9.7, 'left', 'out', [seconds(9), seconds(9.7)]],
+    ['its entrance', 'fade-in', 0.3, 'right', 'in', [0, seconds(0.7)]],
+    ['its loop', 'pulse', 4, 'left', 'loop', [0, seconds(2.5), seconds(4)]],
+  ] as const)('after a cut within %s', async (_, presetId, splitTime, retainSide, kind, times) => {
+    const { editor, tracks, ref, get, run, keys, preset } = await open(clip('A', { from: 0, to: 10 }));
+    const path = kind === 'loop' ? 'transform.scaleX' : 'opacity';
+    preset('A', presetId, 1);
+    editor.timeline.splitElements({ elements: [ref('A')], splitTime: seconds(splitTime), retainSide });
+    const id = tracks().main.elements[0]?.id ?? '';
+    expect(keys(id, path).map(([time]) => time)).toEqual(times);
+    run(new RemoveAnimationPresetCommand({ ...ref(id), kind }));
+    expect(get(id)).not.toHaveProperty('animations');
+  });
+
+  it('on each part of a clip that was cut between them, where the clip shows its own value', async () => {
+    const { editor, tracks, ref, keys, fade, fadeSound } = await open(clip('A', { from: 0, to: 10 }));
+    for (const side of ['head', 'tail'] as const) fade('A', side);
+    for (const side of ['in', 'out'] as const) fadeSound(side, 1);
+    for (const at of [1, 6]) {
+      const elements = tracks().main.elements.map(({ id }) => ref(id));
+      editor.timeline.splitElements({ elements, splitTime: seconds(at) });
+    }
+    const parts = tracks().main.elements.map(({ id }) => id);
+    expect(parts.map((id) => keys(id).map(([, value]) => value))).toEqual([[0, 1], [], [1, 0]]);
+    expect(parts.map((id) => keys(id, 'volume').map(([, value]) => value))).toEqual([[-60, 0], [], [0, -60]]);
+  });
+
+  it('where a transition takes its place on a cut edge', async () => {
+    const { editor, ref, get, run, fade } = await open(
+      clip('A', { from: 0, to: 10 }),
+      clip('B', { from: 20, to: 25 }),
+    );
+    fade('A', 'tail');
+    editor.timeline.splitElements({ elements: [ref('A')], splitTime: seconds(9.7), retainSide: 'left' });
+    editor.timeline.updateElements({ updates: [{ ...ref('B'), patch: { startTime: seconds(9.7) } }] });
+    run(new SetClipTransitionCommand({ ...ref('A'), transition: DISSOLVE }));
+    expect(get('A')).not.toHaveProperty('animations');
   });
 
   it('where two fades meet', async () => {

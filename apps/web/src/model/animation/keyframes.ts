@@ -188,11 +188,10 @@ export function updateScalarKeyframeCurve(input: {
   return withData(animations, propertyPath, withComponentChannel(data, componentKey, updated));
 }
 
+export type KeyChange = (key: Key, index: number, keys: readonly Key[]) => Key | readonly Key[];
+
 /** The same data with its keys changed, on every channel; `change` must keep to the kind of the key. */
-export const mapKeys = (
-  data: ChannelData | undefined,
-  change: (key: Key) => Key | readonly Key[],
-): ChannelData | undefined =>
+export const mapKeys = (data: ChannelData | undefined, change: KeyChange): ChannelData | undefined =>
   getChannelEntriesFromData({ data }).reduce((result, [component, channel]) => {
     const old: readonly Key[] = channel.keys;
     const keys = old.flatMap(change);
@@ -200,6 +199,12 @@ export const mapKeys = (
     const changed = normalizeChannel({ channel: { ...channel, keys } as LeafChannel });
     return withComponentChannel(result, component, changed);
   }, data);
+
+/** The keys of every path changed; the same record when none is. */
+export function mapAnimationKeys(animations: ElementAnimations, change: KeyChange): Animations {
+  const entries = Object.entries(animations).map(([path, data]) => [path, mapKeys(data, change)] as const);
+  return entries.every(([path, data]) => data === animations[path]) ? animations : pruneAnimations(entries);
+}
 
 function changeKey(
   input: { animations: Animations; propertyPath: PropertyPath; keyframeId: string },

@@ -5,6 +5,7 @@
 import type { TrackElement } from '../elements/types.ts';
 import type { MediaTime } from '../time/types.ts';
 import { getChannelsFromData } from './channels.ts';
+import { isNamedKey } from './key-names.ts';
 import { mapKeys, pruneAnimations, removeElementKeyframe, upsertPathKeyframe } from './keyframes.ts';
 import { getKeyframeAtTime } from './queries.ts';
 import { resolveAnimationTarget } from './targets.ts';
@@ -49,7 +50,7 @@ export function writeNamedKeys(input: { element: TrackElement; keys: readonly Na
 /** What is left of a fade whose other key was replaced: alone, it would hold its value over the whole clip. */
 function isRemnant(data: ChannelData | undefined): boolean {
   const keys = getChannelsFromData({ data })[0]?.keys ?? [];
-  return keys.length === 1 && keys.every(({ id }) => id.startsWith('tavo-'));
+  return keys.length === 1 && keys.every(isNamedKey);
 }
 
 /** The same record when it has no such key. */

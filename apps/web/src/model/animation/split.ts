@@ -1,6 +1,11 @@
-/** Cutting keyframes together with their clip: both halves go on showing what the whole one showed. */
+/**
+ * Cutting keyframes together with their clip: both halves go on showing what the whole one showed. Within a preset or
+ * fade the key at the cut takes the place of the one beyond it, name included, and so is removed with the others.
+ */
 import { between, type Point } from '../../lib/points.ts';
 import { generateUUID } from '../../lib/uuid.ts';
+import type { TrackElement } from '../elements/types.ts';
+import type { ParamValue } from '../params/types.ts';
 import { roundMediaTime } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
 import { getSegmentHandles, solveBezierProgressForTime } from './bezier.ts';
@@ -12,7 +17,9 @@ import {
   normalizeDiscreteChannel,
   normalizeScalarChannel,
 } from './channels.ts';
-import { pruneAnimations, withComponentChannel } from './keyframes.ts';
+import { isEntranceKey, isExitKey, isNamedKey } from './key-names.ts';
+import { type KeyChange, mapAnimationKeys, pruneAnimations, withComponentChannel } from './keyframes.ts';
+import { resolveAnimationTarget } from './targets.ts';
 import type {
   ChannelData,
   DiscreteChannel,
@@ -28,6 +35,8 @@ interface Cut {
   readonly time: MediaTime;
   /** Ids of the keys at the cut, shared by the channels of a path; without them the halves keep only old keys. */
   readonly boundaryIds: { readonly left: string; readonly right: string } | null;
+  /** What the clip shows without keys; undefined where that isn't known. */
+  readonly getBaseValue: () => ParamValue | null | undefined;
 }
 
 interface Halves<Data> {
@@ -67,24 +76,40 @@ function divideCurve(leftKey: ScalarKeyframe, rightKey: ScalarKeyframe, time: Me
   };
 }
 
-function splitScalarChannel(channel: ScalarChannel, { time, boundaryIds }: Cut): Halves<ScalarChannel> {
+function splitScalarChannel(channel: ScalarChannel, cut: Cut): Halves<ScalarChannel> {
+  const { time, boundaryIds, getBaseValue } = cut;
   const { keys } = normalizeScalarChannel({ channel });
   const left = keys.filter((key) => key.time <= time);
   const right = keys.filter((key) => key.time >= time);
   const leftKey = left.at(-1);
   const rightKey = right[0];
+  // Without it the half shows the same, and nothing is left there of a fade that it has no part of.
+  const isIdle = (key: ScalarKeyframe, neighbour: ScalarKeyframe | undefined) =>
+    boundaryIds &&
+    key.time === time &&
+    isNamedKey(key) &&
+    !(key.leftHandle || key.rightHandle) &&
+    key.value === (neighbour ? neighbour.value : getBaseValue());
   const halves = (leftKeys: ScalarKeyframe[], rightKeys: ScalarKeyframe[]): Halves<ScalarChannel> => ({
-    left: normalizeScalarChannel({ channel: { ...channel, keys: leftKeys } }),
+    left: normalizeScalarChannel({
+      channel: { ...channel, keys: leftKeys.filter((key, index) => !isIdle(key, leftKeys[index - 1])) },
+    }),
     right: normalizeScalarChannel({
-      channel: { ...channel, keys: rightKeys.map((key) => earlier(key, time)) },
+      channel: {
+        ...channel,
+        keys: rightKeys
+          .filter((key, index) => !isIdle(key, rightKeys[index + 1]))
+          .map((key) => earlier(key, time)),
+      },
     }),
   });
   if (!boundaryIds || leftKey?.time === time) return halves(left, right);
 
   const value = getChannelValueAtTime({ channel, time, fallbackValue: 0 });
   const boundary = { time, value, tangentMode: 'flat', segmentToNext: 'linear' } as const;
-  const leftBoundary: ScalarKeyframe = { ...boundary, id: boundaryIds.left };
-  const rightBoundary: ScalarKeyframe = { ...boundary, id: boundaryIds.right };
+  const isPreset = [leftKey, rightKey].every((key) => !key || isNamedKey(key));
+  const leftBoundary = { ...boundary, id: (isPreset && rightKey?.id) || boundaryIds.left };
+  const rightBoundary = { ...boundary, id: (isPreset && leftKey?.id) || boundaryIds.right };
   // Beyond the keys their nearest value holds: the half without keys would fall back to the base value.
   if (!leftKey) return halves([leftBoundary], right);
   if (!rightKey) return halves(left, [rightBoundary]);
@@ -127,17 +152,20 @@ const splitChannel = (channel: LeafChannel, cut: Cut): Halves<LeafChannel> =>
 
 export function splitAnimationsAtTime(input: {
   animations: ElementAnimations | undefined;
+  /** The clip that is cut, if its own values shall take over where a preset has no part. */
+  element?: TrackElement;
   /** Counts from the element's start. */
   splitTime: MediaTime;
   /** Whether both halves get a key at the cut. */
   shouldIncludeSplitBoundary?: boolean;
 }): { leftAnimations: ElementAnimations | undefined; rightAnimations: ElementAnimations | undefined } {
-  const { animations = {}, splitTime: time, shouldIncludeSplitBoundary = true } = input;
+  const { animations = {}, element, splitTime: time, shouldIncludeSplitBoundary = true } = input;
   const split = Object.entries(animations).map(
     ([path, data]): Halves<[PropertyPath, ChannelData | undefined]> => {
       const cut: Cut = {
         time,
         boundaryIds: shouldIncludeSplitBoundary ? { left: generateUUID(), right: generateUUID() } : null,
+        getBaseValue: () => element && resolveAnimationTarget({ element, path })?.getBaseValue(),
       };
       const halves = getChannelEntriesFromData({ data }).reduce<Halves<ChannelData | undefined>>(
         (result, [component, channel]) => {
@@ -158,13 +186,26 @@ export function splitAnimationsAtTime(input: {
   };
 }
 
+/** Entrances and exits become shorter where they no longer fit; together, each takes half of the clip. */
+const fitFades =
+  (duration: MediaTime): KeyChange =>
+  (key, index, keys) => {
+    const moveTo = (time: MediaTime) => (time === key.time ? key : { ...key, time });
+    const middle = Math.floor(duration / 2);
+    if (key.time >= duration && isEntranceKey(key, index, keys)) {
+      return moveTo(keys.some(isExitKey) ? middle : duration);
+    }
+    return key.time <= 0 && isExitKey(key, index, keys) ? moveTo(keys.some(isEntranceKey) ? middle : 0) : key;
+  };
+
 /** The animations of a clip that now ends at the duration; the same record when all its keys lie within. */
 export function clampAnimationsToDuration(input: {
   animations: ElementAnimations | undefined;
   duration: MediaTime;
 }): ElementAnimations | undefined {
-  const { animations, duration } = input;
-  if (!animations || duration <= 0) return undefined;
+  const { duration } = input;
+  if (!input.animations || duration <= 0) return undefined;
+  const animations = mapAnimationKeys(input.animations, fitFades(duration)) ?? {};
   const isCut = Object.values(animations)
     .flatMap((data) => getChannelsFromData({ data }))
     .some(({ keys }) => keys.some(({ time }) => time > duration));

@@ -13,6 +13,7 @@ export function splitElement<Element extends TrackElement>(
   const cut = splitTime - element.startTime;
   const { leftAnimations, rightAnimations } = splitAnimationsAtTime({
     animations: element.animations,
+    element,
     splitTime: cut,
   });
   const left = {

@@ -1,8 +1,9 @@
 /** Entrances and exits at the ends of clips that touch no other clip. */
 
 import { getChannelsFromData } from '../animation/channels.ts';
-import { mapKeys, pruneAnimations } from '../animation/keyframes.ts';
-import { getPresetKeys, isPresetKeyframeId } from '../animation/preset-keys.ts';
+import { isEntranceKey, isExitKey } from '../animation/key-names.ts';
+import { type KeyChange, mapAnimationKeys, mapKeys, pruneAnimations } from '../animation/keyframes.ts';
+import { getPresetKeys } from '../animation/preset-keys.ts';
 import { splitAnimationsAtTime } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { byStartThenId } from '../elements/order.ts';
@@ -48,20 +49,22 @@ export function edgeFadeSpan(input: {
 
 /**
  * The keyframes of a clip whose start moves by `delta`. They keep to the picture, as when the start is cut off; only
- * an entrance moves along.
+ * an entrance moves along, and an exit that no longer fits becomes shorter.
  */
 export function trimAnimationsStart(input: {
   animations: ElementAnimations;
   delta: MediaTime;
 }): ElementAnimations | undefined {
-  const { animations, delta } = input;
-  const isEntrance = ({ id }: { id: string }) => isPresetKeyframeId({ id, kind: 'in' });
-  const cut = splitAnimationsAtTime({ animations, splitTime: Math.max(0, delta) }).rightAnimations;
-  const trimmed = Object.entries(animations).map(([path, data]) => {
-    const hasEntrance = getChannelsFromData({ data }).some(({ keys }) => keys.some(isEntrance));
+  const { delta } = input;
+  const fitted = mapAnimationKeys(input.animations, (key, index, keys) =>
+    isExitKey(key, index, keys) && key.time < delta ? { ...key, time: delta } : key,
+  );
+  const cut = splitAnimationsAtTime({ animations: fitted, splitTime: Math.max(0, delta) }).rightAnimations;
+  const trimmed = Object.entries(fitted ?? {}).map(([path, data]) => {
+    const hasEntrance = getChannelsFromData({ data }).some(({ keys }) => keys.some(isEntranceKey));
     if (delta > 0 && !hasEntrance) return [path, cut?.[path]] as const;
-    const moved = mapKeys(data, (key) => {
-      if (isEntrance(key)) return key;
+    const moved = mapKeys(data, (key, index, keys) => {
+      if (isEntranceKey(key, index, keys)) return key;
       return key.time < delta ? [] : { ...key, time: key.time - delta };
     });
     return [path, moved] as const;
@@ -69,7 +72,7 @@ export function trimAnimationsStart(input: {
   return pruneAnimations(trimmed);
 }
 
-/** Keeps an exit at the end of a clip whose length changes; the same record when there is none. */
+/** Keeps an exit, of picture or sound, at the end of a clip whose length changes; the same record when there is none. */
 export function reanchorTailFade(input: {
   animations: ElementAnimations;
   oldDuration: MediaTime;
@@ -78,12 +81,7 @@ export function reanchorTailFade(input: {
   const { animations, oldDuration, newDuration } = input;
   const shift = newDuration - oldDuration;
   if (shift === 0) return animations;
-  const moved = Object.entries(animations).map(([path, data]) => {
-    const changed = mapKeys(data, (key) =>
-      isPresetKeyframeId({ id: key.id, kind: 'out' }) ? { ...key, time: Math.max(0, key.time + shift) } : key,
-    );
-    return { path, data: changed, isMoved: changed !== data };
-  });
-  if (!moved.some(({ isMoved }) => isMoved)) return animations;
-  return pruneAnimations(moved.map(({ path, data }) => [path, data])) ?? animations;
+  const move: KeyChange = (key, index, keys) =>
+    isExitKey(key, index, keys) ? { ...key, time: Math.max(0, key.time + shift) } : key;
+  return mapAnimationKeys(animations, move) ?? animations;
 }

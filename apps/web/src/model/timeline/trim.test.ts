@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { key } from '../../../testing/keyframes.ts';
 import {
   expectTidy,
   film,
@@ -10,6 +11,7 @@ import {
   scene,
 } from '../../../testing/timeline.ts';
 import { getChannelsFromData } from '../animation/channels.ts';
+import { getElementKeyframes } from '../animation/queries.ts';
 import type { TrackElement, VideoElement } from '../elements/types.ts';
 import { applyElementUpdate } from '../elements/update.ts';
 import { updateElementInSceneTracks } from '../project/scene-tracks.ts';
@@ -40,7 +42,7 @@ function trim(
   const ripple = planRippleTrim({ tracks, members: found, side });
   const members = releaseRightBound({ members: found, plan: ripple });
   const result = computeGroupResize({ members, side, deltaTime: seconds * SECOND, fps: DEFAULT_FPS });
-  return getTrimCommit({ tracks, result, ripple, isRippleEnabled }).reduce(
+  return getTrimCommit({ result, ripple, isRippleEnabled }).reduce(
     (current, { patch, ...ref }) =>
       updateElementInSceneTracks({
         tracks: current,
@@ -139,6 +141,40 @@ describe('trimming clips', () => {
     const { animations } = clip;
     expect(reanchorTailFade({ animations, oldDuration: 5, newDuration: 5 })).toBe(animations);
   });
+
+  test.each([
+    ['a fade-in', 'in', 'right', ['tavo-anim-in-0-fade-in', 'tavo-anim-in-1-fade-in'], [0, 1]],
+    ['a fade-out', 'out', 'left', ['tavo-anim-out-0-fade-out', 'tavo-anim-out-1-fade-out'], [4, 5]],
+    // Only the silent key had a name once.
+    ["a sound's fade-in", 'in', 'right', ['tavo-fade-in', 'loud'], [0, 1]],
+    ["a sound's fade-out", 'out', 'left', ['loud', 'tavo-fade-out'], [4, 5]],
+  ] as const)(
+    '%s becomes shorter when its clip is trimmed to less, and stays whole',
+    (_, end, side, ids, times) => {
+      const keys = ids.map((id, index) =>
+        key((times[index] ?? 0) * SECOND, end === 'in' ? index : 1 - index, { id }),
+      );
+      const clip = { ...picture('A', 0, 5), animations: { opacity: { keys } } };
+      const by = side === 'left' ? 1 : -1;
+      const short = trim(scene(row('main', clip)), ['A'], side, 4.5 * by);
+      const long = trim(short, ['A'], side, -4 * by);
+      const keysOf = (tracks: SceneTracks) =>
+        getElementKeyframes(tracks.main.elements[0] ?? {}).map(({ time, value }) => [time / SECOND, value]);
+      const [first, last] = keys.map(({ value }) => value);
+      expect(keysOf(short)).toEqual([
+        [0, first],
+        [0.5, last],
+      ]);
+      expect(keysOf(long)).toEqual(
+        end === 'in'
+          ? keysOf(short)
+          : [
+              [4, first],
+              [4.5, last],
+            ],
+      );
+    },
+  );
 
   test('keyframes keep to the picture when the start is trimmed, but an entrance stays at the start', () => {
     const key = { segmentToNext: 'linear', tangentMode: 'flat' } as const;

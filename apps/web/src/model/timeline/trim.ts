@@ -1,11 +1,12 @@
 /** Dragging the edges of clips: how far they may go, and what they show then. */
 import { clamp } from '../../lib/numbers.ts';
+import { clampAnimationsToDuration } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { isRetimableElement, isStillFrame } from '../elements/kinds.ts';
 import { getTimelineDurationForSourceSpan } from '../elements/retime.ts';
 import { getTrimsOfPart } from '../elements/source-span.ts';
 import type { ElementRef, ElementUpdates, Retime, TrackElement } from '../elements/types.ts';
-import { findElementInSceneTracks, findTrackInSceneTracks } from '../project/scene-tracks.ts';
+import { findTrackInSceneTracks } from '../project/scene-tracks.ts';
 import { getElementEnd } from '../project/tracks.ts';
 import type { SceneTracks } from '../project/types.ts';
 import { getFrameDuration } from '../time/frame-rate.ts';
@@ -138,15 +139,23 @@ function trimMember(member: ResizeMember, side: TrimSide, delta: MediaTime): Tri
   const { trackId, elementId, startTime, duration, animations } = member;
   const [from, to] = side === 'left' ? [delta, duration] : [0, duration + delta];
   const { trimStart, trimEnd } = getTrimsOfPart({ element: member, from, to });
+  const newDuration = to - from;
+  const anchored =
+    animations &&
+    (side === 'left'
+      ? trimAnimationsStart({ animations, delta })
+      : reanchorTailFade({ animations, oldDuration: duration, newDuration }));
   return {
     trackId,
     elementId,
     patch: {
       startTime: startTime + from,
-      duration: to - from,
+      duration: newDuration,
       trimStart: Math.max(0, trimStart),
       trimEnd: Math.max(0, trimEnd),
-      ...(animations && side === 'left' && { animations: trimAnimationsStart({ animations, delta }) }),
+      ...(animations && {
+        animations: clampAnimationsToDuration({ animations: anchored, duration: newDuration }),
+      }),
     },
   };
 }
@@ -198,29 +207,16 @@ export function snapTrim(input: {
   return { deltaTime: time, snapPoint };
 }
 
-/** What the release commits: nothing when no edge moved; exit animations follow their clip's new end. */
+/** What the release commits: nothing when no edge moved. */
 export function getTrimCommit(input: {
-  tracks: SceneTracks;
   result: GroupResizeResult;
   ripple: RippleTrimPlan | null;
   /** Ripple editing closes the gap behind a shortened clip itself; the followers must not move twice. */
   isRippleEnabled: boolean;
 }): TrimUpdate[] {
-  const { tracks, result, ripple, isRippleEnabled } = input;
-  if (result.deltaTime === 0) return [];
-  const updates = result.updates.map((update): TrimUpdate => {
-    const element = findElementInSceneTracks({ tracks, ...update });
-    const { duration: newDuration } = update.patch;
-    if (!element?.animations || newDuration === undefined || 'animations' in update.patch) return update;
-    const animations = reanchorTailFade({
-      animations: element.animations,
-      oldDuration: element.duration,
-      newDuration,
-    });
-    return animations === element.animations ? update : { ...update, patch: { ...update.patch, animations } };
-  });
-  const isLeftToRipple = isRippleEnabled && result.deltaTime < 0;
-  return isLeftToRipple
-    ? updates
-    : [...updates, ...rippleUpdates({ plan: ripple, deltaTime: result.deltaTime })];
+  const { result, ripple, isRippleEnabled } = input;
+  const { deltaTime, updates } = result;
+  if (deltaTime === 0) return [];
+  const isLeftToRipple = isRippleEnabled && deltaTime < 0;
+  return isLeftToRipple ? [...updates] : [...updates, ...rippleUpdates({ plan: ripple, deltaTime })];
 }

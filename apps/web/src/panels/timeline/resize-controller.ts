@@ -99,11 +99,10 @@ export class ResizeController extends ClipGesture<TimelineInputs, Active> {
   #release(): void {
     if (this.state.kind === 'idle') return;
     const { result, ripple } = this.state;
-    const { timeline, scenes, command } = this.inputs.current.editor;
+    const { timeline, command } = this.inputs.current.editor;
     this.finish();
     if (!result) return;
-    const { tracks } = scenes.getActiveScene();
     const { isRippleEnabled } = command;
-    timeline.updateElements({ updates: getTrimCommit({ tracks, result, ripple, isRippleEnabled }) });
+    timeline.updateElements({ updates: getTrimCommit({ result, ripple, isRippleEnabled }) });
   }
 }
