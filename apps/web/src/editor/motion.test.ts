@@ -193,6 +193,15 @@ describe('a fade that is removed leaves the clip visible', () => {
     expect(parts.map((id) => keys(id, 'volume').map(([, value]) => value))).toEqual([[-60, 0], [], [0, -60]]);
   });
 
+  it('on a copy', async () => {
+    const { editor, tracks, ref, get, fade } = await open(clip('A', { from: 0, to: 5 }));
+    fade('A', 'tail');
+    const [copy] = editor.timeline.duplicateElements({ elements: [ref('A')] });
+    if (copy) removeEdgeFade({ editor, ...copy, side: 'tail' });
+    expect(tracks().overlay[0]?.elements[0]).not.toHaveProperty('animations');
+    expect(get('A')).toHaveProperty('animations');
+  });
+
   it('where a transition takes its place on a cut edge', async () => {
     const { editor, ref, get, run, fade } = await open(
       clip('A', { from: 0, to: 10 }),

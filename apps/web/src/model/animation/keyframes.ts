@@ -14,6 +14,7 @@ import {
   normalizeDiscreteChannel,
   normalizeScalarChannel,
 } from './channels.ts';
+import { isNamedKey } from './key-names.ts';
 import type {
   ChannelComponent,
   ChannelData,
@@ -230,15 +231,20 @@ export const removeElementKeyframe = (input: {
   keyframeId: string;
 }): Animations => changeKey(input, () => []);
 
-/** A copy; with new ids the channels of one colour key still share theirs. */
+/**
+ * A copy; with new ids the channels of one colour key still share theirs, and presets and fades keep the ones by
+ * which they are found again.
+ */
 export function cloneAnimations(input: {
   animations: Animations;
   shouldRegenerateKeyframeIds?: boolean;
 }): Animations {
   const { animations, shouldRegenerateKeyframeIds = false } = input;
+  const getCopiedId = (key: Key) =>
+    shouldRegenerateKeyframeIds && !isNamedKey(key) ? generateUUID() : key.id;
   const entries = Object.entries(animations ?? {}).map(([path, data]) => {
     const firstKeys: readonly Key[] = getChannelsFromData({ data })[0]?.keys ?? [];
-    const ids = new Map(firstKeys.map(({ id }) => [id, shouldRegenerateKeyframeIds ? generateUUID() : id]));
+    const ids = new Map(firstKeys.map((key) => [key.id, getCopiedId(key)]));
     return [path, mapKeys(data, (key) => ({ ...key, id: ids.get(key.id) ?? key.id }))] as const;
   });
   return pruneAnimations(entries);
