@@ -346,6 +346,26 @@ describe('a freeze', () => {
   });
 });
 
+it('a still looks as the film does at the playhead', async () => {
+  const growing = { keys: [key(0, 0.25), key(seconds(4), 0.75)] };
+  const blur = { id: 'b', type: 'blur', enabled: true, params: { intensity: 5 } };
+  const film = clip(
+    'A',
+    { from: 1, to: 11 },
+    {
+      params: { opacity: 0.8, 'transform.scaleY': 0.5 },
+      effects: [blur],
+      animations: { 'transform.scaleX': growing, 'effects.b.params.intensity': growing, 'crop.top': growing },
+    },
+  );
+  const { tracks, ref, run } = await open(film);
+  run(new FreezeFrameCommand({ ...ref('A'), playheadTime: seconds(3) }));
+  const still = tracks().main.elements[1] as VideoElement;
+  expect(still.params).toEqual({ opacity: 0.8, 'transform.scaleX': 0.5, 'transform.scaleY': 0.5 });
+  expect(still.effects).toEqual([{ ...blur, params: { intensity: 0.5 } }]);
+  expect(still).not.toHaveProperty('animations');
+});
+
 it('reverses a clip, and leaves no trace when it is turned back', async () => {
   const { ref, get, run } = await open(clip('A', { from: 0, to: 1 }));
   run(new ToggleReverseCommand(ref('A')));

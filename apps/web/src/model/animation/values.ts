@@ -1,5 +1,7 @@
 /** What an animated value is at a time; where nothing is animated, the value it is given. */
 import type { ElementTransform } from '../elements/transform.ts';
+import type { TrackElement } from '../elements/types.ts';
+import { getElementParams } from '../params/element-params.ts';
 import type { ElementParams, ParamDefinition, ParamValue } from '../params/types.ts';
 import { clampMediaTime, ZERO_MEDIA_TIME } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
@@ -11,7 +13,7 @@ import {
   type ValueLike,
 } from './channels.ts';
 import { formatLinearRgba, parseColorToLinearRgba } from './colors.ts';
-import { buildEffectParamPath, buildGraphicParamPath } from './paths.ts';
+import { buildEffectParamPath, buildGraphicParamPath, isAnimationPath } from './paths.ts';
 import type { CompositeChannel, ElementAnimations, PropertyPath } from './types.ts';
 
 type Animations = ElementAnimations | undefined;
@@ -121,6 +123,26 @@ function resolveParamsAtTime(
   ]);
   return { ...params, ...Object.fromEntries(values) };
 }
+
+/** The values that a clip of any kind has; those of its graphic and its effects are apart. */
+export const resolveElementParamsAtTime = ({
+  element,
+  localTime,
+}: {
+  element: TrackElement;
+  localTime: number;
+}): ElementParams =>
+  resolveParamsAtTime(
+    { animations: element.animations, localTime },
+    element.params,
+    getElementParams({ element })
+      .filter(({ key }) => isAnimationPath(key))
+      .map(({ key, ...param }) => ({
+        key,
+        propertyPath: key,
+        fallbackValue: element.params[key] ?? param.default,
+      })),
+  );
 
 export const resolveGraphicParamsAtTime = (
   input: At & { params: ElementParams; definitions: readonly ParamDefinition[] },

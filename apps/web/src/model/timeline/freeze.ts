@@ -6,6 +6,7 @@
  */
 
 import { generateUUID } from '../../lib/uuid.ts';
+import { resolveEffectParamsAtTime, resolveElementParamsAtTime } from '../animation/values.ts';
 import { isMovingFilm } from '../elements/kinds.ts';
 import { getTimeJustBefore } from '../elements/source-span.ts';
 import { splitElement } from '../elements/split.ts';
@@ -37,7 +38,8 @@ export function findFreezeTarget(input: {
 }
 
 function freezeElement(element: VideoElement, playheadTime: MediaTime): TrackElement[] {
-  const { name, animations: _none, transitionOut: _moved, reversed, ...shared } = element;
+  const { name, animations, transitionOut: _moved, effects, reversed, ...shared } = element;
+  const localTime = playheadTime - element.startTime;
   const { left, right } = splitElement(element, playheadTime);
   // The frame with which the rest begins.
   const freezeSourceTime = reversed ? getTimeJustBefore(left.trimStart) : right.trimStart;
@@ -50,6 +52,13 @@ function freezeElement(element: VideoElement, playheadTime: MediaTime): TrackEle
     trimStart: freezeSourceTime,
     freezeSourceTime,
     isSourceAudioEnabled: false,
+    params: resolveElementParamsAtTime({ element, localTime }),
+    ...(effects && {
+      effects: effects.map((effect) => ({
+        ...effect,
+        params: resolveEffectParamsAtTime({ ...effect, effectId: effect.id, animations, localTime }),
+      })),
+    }),
   };
   return [withoutTransition({ ...left, name }), still, { ...right, name, startTime: getElementEnd(still) }];
 }
