@@ -53,6 +53,12 @@ const TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 };
 
+/** Texts are drawn in two weights; the stylesheet has nine, each in an older format too. */
+const withUsedFonts = (css: string): string =>
+  (css.match(/@font-face \{[^}]*font-weight: (?:400|700);[^}]*\}/g) ?? [])
+    .join('\n')
+    .replaceAll(/, url\(\S+\) format\('woff'\)/g, '');
+
 function contentOf({ from, change }: PackageFile): Uint8Array | string {
   const content = readFileSync(new URL(from, PACKAGES));
   return change ? change(content) : content;
@@ -73,6 +79,11 @@ export function packageFiles(): Plugin {
         response.setHeader('Content-Type', TYPES[extname(file.to)] ?? 'application/octet-stream');
         response.end(contentOf(file));
       });
+    },
+    transform: {
+      order: 'pre',
+      filter: { id: /pretendard-dynamic-subset\.css/ },
+      handler: (css) => ({ code: withUsedFonts(css), map: null }),
     },
     generateBundle() {
       for (const file of FILES) this.emitFile({ type: 'asset', fileName: file.to, source: contentOf(file) });

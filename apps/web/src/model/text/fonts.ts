@@ -25,13 +25,12 @@ interface RecommendedFont {
   readonly stylesheet?: () => Promise<string>;
 }
 
-/** One file per range of characters, for all weights. The package gives its variable font a name of its own. */
-async function pretendardStylesheet(): Promise<string> {
-  const { default: css } = await import(
-    'pretendard/dist/web/variable/pretendardvariable-dynamic-subset.css?inline'
-  );
-  return css.replaceAll('Pretendard Variable', 'Pretendard');
-}
+/**
+ * One file per range of characters and weight. The variable font of the pages won't do: the strokes of its letters
+ * overlap, and an outline would run through them.
+ */
+const pretendardStylesheet = async (): Promise<string> =>
+  (await import('pretendard/dist/web/static/pretendard-dynamic-subset.css?inline')).default;
 
 export const RECOMMENDED_FONTS: readonly RecommendedFont[] = [
   {

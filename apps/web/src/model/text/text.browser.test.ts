@@ -1,9 +1,9 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import type { ElementParams } from '../params/types.ts';
-import { drawMeasuredTextLayout } from './draw.ts';
+import { drawMeasuredTextLayout, strokeMeasuredTextLayout } from './draw.ts';
 import { isTextFontReady, loadFonts, loadFullFont, loadTextFont, pickerFontNames } from './fonts.ts';
 import { buildTextLayoutParamsFromElement } from './layout.ts';
-import { getTextMeasurementContext, measureTextElement } from './measure.ts';
+import { getTextMeasurementContext, measureTextElement, measureTextLayout } from './measure.ts';
 
 const measure = (params: ElementParams, canvasHeight = 1080) =>
   measureTextElement({
@@ -97,6 +97,43 @@ describe('fonts', () => {
     const width = (family: string) => measure({ ...text, fontFamily: family }).block.maxWidth;
     expect(width('Pretendard')).not.toBe(width('Arial'));
   });
+
+  it.each(['normal', 'bold'] as const)(
+    'outlines %s Korean letters along their edges only',
+    async (fontWeight) => {
+      const text = { ...korean('행복한 여행 가는 날'), fontWeight, fontSize: 20 };
+      await loadTextFont({ text });
+      const layout = measureTextLayout({ text, canvasHeight: 900, ctx: getTextMeasurementContext() });
+      const draw = (paint: (context: OffscreenCanvasRenderingContext2D) => void) => {
+        const canvas = new OffscreenCanvas(2000, 300);
+        const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
+        context.translate(1000, 150);
+        paint(context);
+        context.resetTransform();
+        return { canvas, context };
+      };
+      const letters = draw((ctx) => drawMeasuredTextLayout({ ctx, layout, textColor: '#ffffff' }));
+      const outline = draw((ctx) =>
+        strokeMeasuredTextLayout({ ctx, layout, strokeColor: '#ff0000', strokeWidth: 2 }),
+      );
+      // What is left lies deeper than 4 pixels within the letters.
+      outline.context.globalCompositeOperation = 'destination-in';
+      for (const [x, y] of [
+        [4, 0],
+        [-4, 0],
+        [0, 4],
+        [0, -4],
+        [3, 3],
+        [-3, 3],
+        [3, -3],
+        [-3, -3],
+      ] as const) {
+        outline.context.drawImage(letters.canvas, x, y);
+      }
+      const { data } = outline.context.getImageData(0, 0, 2000, 300);
+      expect(data.filter((value, index) => index % 4 === 3 && value > 100)).toHaveLength(0);
+    },
+  );
 
   it('asks the service for other families, once, and gives up on one that fails or does not answer', async () => {
     vi.stubEnv('TAVO_PUBLIC_FONT_SERVICE', `${location.origin}/no-fonts/`);
