@@ -1,11 +1,16 @@
 /** Ready-made texts that move. */
+import { clamp } from '../../lib/numbers.ts';
+import { FONT_SIZE_SCALE_REFERENCE } from '../elements/defaults.ts';
 import type { ElementParams } from '../params/types.ts';
 import type { CanvasSize } from '../project/types.ts';
+import { buildTextLayoutParamsFromElement } from './layout.ts';
 
 export interface TextTemplate {
   readonly id: string;
   readonly name: string;
   readonly content: string;
+  /** Of its widest line, in letter heights. */
+  readonly contentWidth: number;
   /** As long as any new clip when absent. */
   readonly durationSeconds?: number;
   readonly animationPresetId: string;
@@ -35,6 +40,7 @@ export const TEXT_TEMPLATES: readonly TextTemplate[] = [
     id: 'rise-in',
     name: '글자 올라가기',
     content: '글자가 아래에서 올라옵니다',
+    contentWidth: 10.9,
     animationPresetId: 'slide-in-bottom',
     position: { ofCanvasWidth: 0, ofCanvasHeight: 0.3 },
     params: {
@@ -53,6 +59,7 @@ export const TEXT_TEMPLATES: readonly TextTemplate[] = [
     id: 'ticker',
     name: '흘러가기',
     content: '여기에 흘러갈 문구를 적으세요 — 길게 적어도 됩니다',
+    contentWidth: 20.8,
     durationSeconds: 10,
     animationPresetId: 'ticker-crawl',
     position: { ofCanvasWidth: 0, ofCanvasHeight: 0.44 },
@@ -72,6 +79,7 @@ export const TEXT_TEMPLATES: readonly TextTemplate[] = [
     id: 'credits-roll',
     name: '엔딩 크레딧',
     content: '제작\n홍길동\n\n촬영\n김철수\n\n편집\n이영희\n\n음악\n박민수',
+    contentWidth: 2.6,
     durationSeconds: 12,
     animationPresetId: 'credits-roll',
     position: { ofCanvasWidth: 0, ofCanvasHeight: 0 },
@@ -93,6 +101,23 @@ export const TEXT_TEMPLATES: readonly TextTemplate[] = [
 export const getTextTemplate = ({ id }: { id: string | undefined }): TextTemplate | undefined =>
   TEXT_TEMPLATES.find((template) => template.id === id);
 
+/** A higher text would have rolled far into the canvas before it is seen. */
+const LARGEST_SHARE_OF_CANVAS = { width: 0.9, height: 0.6 };
+
+/** The template's own size, or the largest at which all of its text can be read. */
+function getTemplateFontSize(template: TextTemplate, canvas: CanvasSize): number {
+  const { content, contentWidth, params, position } = template;
+  const { width, height } = LARGEST_SHARE_OF_CANVAS;
+  const heightAtPlace = Math.min(height, 1 - 2 * position.ofCanvasHeight);
+  const { fontSize, lineHeight = 1 } = buildTextLayoutParamsFromElement({ element: { params } });
+  const letterHeight = Math.min(
+    (width * canvas.width) / contentWidth,
+    (heightAtPlace * canvas.height) / (content.split('\n').length * lineHeight),
+  );
+  const largest = Math.floor((letterHeight * FONT_SIZE_SCALE_REFERENCE) / canvas.height);
+  return clamp({ value: largest, min: 1, max: fontSize });
+}
+
 export function resolveTemplateParams(input: {
   template: TextTemplate;
   canvasSize: CanvasSize;
@@ -101,6 +126,7 @@ export function resolveTemplateParams(input: {
   return {
     ...params,
     content,
+    fontSize: getTemplateFontSize(input.template, input.canvasSize),
     'transform.positionX': Math.round(position.ofCanvasWidth * input.canvasSize.width),
     'transform.positionY': Math.round(position.ofCanvasHeight * input.canvasSize.height),
   };

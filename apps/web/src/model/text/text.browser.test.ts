@@ -4,6 +4,7 @@ import { drawMeasuredTextLayout, strokeMeasuredTextLayout } from './draw.ts';
 import { isTextFontReady, loadFonts, loadFullFont, loadTextFont, pickerFontNames } from './fonts.ts';
 import { buildTextLayoutParamsFromElement } from './layout.ts';
 import { getTextMeasurementContext, measureTextElement, measureTextLayout } from './measure.ts';
+import { resolveTemplateParams, TEXT_TEMPLATES } from './templates.ts';
 
 const measure = (params: ElementParams, canvasHeight = 1080) =>
   measureTextElement({
@@ -134,6 +135,26 @@ describe('fonts', () => {
       expect(data.filter((value, index) => index % 4 === 3 && value > 100)).toHaveLength(0);
     },
   );
+
+  it.each(
+    TEXT_TEMPLATES.flatMap((template) =>
+      [
+        { width: 1920, height: 1080 },
+        { width: 1080, height: 1920 },
+        { width: 4000, height: 1000 },
+      ].map((canvasSize) => [template.name, canvasSize, template] as const),
+    ),
+  )('%s can be read whole on %j', async (_, canvasSize, template) => {
+    const params = resolveTemplateParams({ template, canvasSize });
+    await loadTextFont({ text: buildTextLayoutParamsFromElement({ element: { params } }) });
+    const { visualRect, block } = measure(params, canvasSize.height);
+    expect(visualRect.width).toBeLessThan(canvasSize.width);
+    expect(params.fontSize).toBeLessThanOrEqual(Number(template.params.fontSize));
+    const bottom = Number(params['transform.positionY']) + block.height / 2;
+    expect(bottom).toBeLessThanOrEqual(canvasSize.height / 2);
+    // A roll starts with the text's middle this far below the canvas's: little of it shows already.
+    expect(0.7 * canvasSize.height + visualRect.top).toBeGreaterThan(0.4 * canvasSize.height);
+  });
 
   it('asks the service for other families, once, and gives up on one that fails or does not answer', async () => {
     vi.stubEnv('TAVO_PUBLIC_FONT_SERVICE', `${location.origin}/no-fonts/`);
