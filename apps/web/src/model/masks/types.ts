@@ -158,6 +158,8 @@ interface GrabbedMask<Params> {
   readonly startParams: Params;
   readonly bounds: MaskBounds;
   readonly canvasSize: Size;
+  /** How the canvas is turned about its middle, seen from the upright clip. */
+  readonly canvasRotation?: number;
 }
 
 /** The whole way of the pointer since the press. */

@@ -1,9 +1,9 @@
 import { clamp } from '../../../lib/numbers.ts';
-import { between, type Point, turn } from '../../../lib/points.ts';
+import { between, minus, type Point, plus, turn } from '../../../lib/points.ts';
 import { computeCommonParamUpdate } from '../drag.ts';
 import { getLineMaskHandlePositions, getLineMaskOverlay } from '../handles.ts';
 import { CENTER_PARAMS, getCenteredMaskParams, ROTATION_PARAM } from '../params.ts';
-import { boundsAtOrigin, fractionOf, getMaskCenter } from '../place.ts';
+import { boundsAtOrigin, getMaskCenter, setMaskLocalCenter } from '../place.ts';
 import { snapMaskPlace } from '../snapping.ts';
 import type {
   MaskBox,
@@ -126,17 +126,17 @@ const LEFT = { x: -1, y: 0 };
 function computeParamUpdate(drag: MaskDrag): Partial<MaskParams> {
   const update = computeCommonParamUpdate(drag, LEFT);
   if (update.centerX === undefined || update.centerY === undefined) return update;
-  const { bounds, canvasSize } = drag;
-  const onCanvas = (value: number, middle: number, length: 'width' | 'height') =>
-    clamp({
-      value,
-      min: fractionOf(-middle, bounds[length]),
-      max: fractionOf(canvasSize[length] - middle, bounds[length]),
-    });
-  return {
-    centerX: onCanvas(update.centerX, bounds.cx, 'width'),
-    centerY: onCanvas(update.centerY, bounds.cy, 'height'),
-  };
+  const { bounds, canvasSize, canvasRotation = 0 } = drag;
+  const middle = { x: canvasSize.width / 2, y: canvasSize.height / 2 };
+  const moved = minus(getMaskCenter({ ...drag.startParams, ...update }, bounds), middle);
+  const { x, y } = turn(moved.x, moved.y, -canvasRotation);
+  const held = turn(
+    clamp({ value: x, min: -middle.x, max: middle.x }),
+    clamp({ value: y, min: -middle.y, max: middle.y }),
+    canvasRotation,
+  );
+  const center = minus(plus(middle, held), { x: bounds.cx, y: bounds.cy });
+  return setMaskLocalCenter({ center, bounds });
 }
 
 /** A line has no size: its point itself snaps. */

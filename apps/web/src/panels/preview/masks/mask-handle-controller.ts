@@ -122,7 +122,8 @@ export class MaskHandleController extends ClipGesture<PreviewInputs, MaskGesture
   #propose({ target, space, start, handleId }: MaskGesture, pointer: Point): SnappedMask {
     const { viewport, isShiftDown } = this.inputs.current;
     const { definition, params: startParams, canvasSize } = target;
-    const grabbed = { handleId, startParams, bounds: space.bounds, canvasSize };
+    const { bounds, canvasRotation } = space;
+    const grabbed = { handleId, startParams, bounds, canvasSize, canvasRotation };
     const update = definition.computeParamUpdate({
       ...grabbed,
       startCanvasX: start.x,

@@ -30,6 +30,11 @@ export class MaskSpace {
     this.bounds = { cx, cy, width: box.width, height: box.height };
   }
 
+  /** How the canvas is turned about its middle in this space. */
+  get canvasRotation(): number {
+    return -this.#rotation * this.#sign.x * this.#sign.y;
+  }
+
   enter(canvasPoint: Point): Point {
     const offset = minus(canvasPoint, this.#middle);
     const { x, y } = turn(offset.x, offset.y, -this.#rotation);

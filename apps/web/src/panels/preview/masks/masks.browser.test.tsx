@@ -251,6 +251,31 @@ test.each<ElementParams>([
   },
 );
 
+test.each([0, 90, 30])(
+  'on a clip turned by %i° the dividing line goes to the edges of the canvas',
+  async (rotation) => {
+    const { at } = await open(
+      { type: 'split' },
+      { 'transform.rotate': rotation, 'transform.flipX': true, 'transform.scaleX': 1.5 },
+    );
+    // The line's point lies midway between its two handles.
+    const point = () => {
+      const [a, b] = handles().map(middleOf) as [Place, Place];
+      return { x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 };
+    };
+    await mouse.hold('Shift');
+    for (const [way, end] of [
+      [{ x: 485, y: 40 }, at(960, 80)],
+      [{ x: -600, y: -320 }, at(-240, -540)],
+    ] as const) {
+      await mouse.drag(point(), way);
+      await mouse.release();
+      expect(point()).toEqual({ x: expect.closeTo(end.x, 0), y: expect.closeTo(end.y, 0) });
+    }
+    await mouse.hold(null);
+  },
+);
+
 test('guides are lines of the turned clip', async () => {
   const { at, values } = await open(
     { type: 'ellipse', params: { centerX: 0.2, centerY: 0.3, width: 0.1, height: 0.1 } },
