@@ -72,7 +72,7 @@ export function trimAnimationsStart(input: {
   return pruneAnimations(trimmed);
 }
 
-/** Keeps an exit, of picture or sound, at the end of a clip whose length changes; the same record when there is none. */
+/** Keeps exits of picture and sound at the end of a clip whose length changes; the same record without one. */
 export function reanchorTailFade(input: {
   animations: ElementAnimations;
   oldDuration: MediaTime;
