@@ -9,7 +9,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright';
 import { build, type Rolldown } from 'vite';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test as testAnywhere } from 'vitest';
 import { assembly } from '../../../../tools/assembly.ts';
 import { CHROMIUM_FLAGS, findChromium } from '../../../../tools/chromium.mjs';
 import { version1, version1Timeline } from '../../testing/old-projects.ts';
@@ -18,6 +18,9 @@ import { CURRENT_PROJECT_VERSION } from './migrations/index.ts';
 
 type Modules = typeof import('./storage-service.ts') & typeof import('./indexed-db.ts');
 declare const tavo: Modules;
+
+/** Windows has no process groups, by which the browser is killed. */
+const test = testAnywhere.skipIf(process.platform === 'win32');
 
 const PAGE = `<input type="file" /><script type="module">
   import * as service from '/storage-service.js';
