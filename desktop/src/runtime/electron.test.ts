@@ -32,12 +32,16 @@ const electron = {
   app: Object.assign(new EventEmitter(), {
     getPath: (name: string) => paths.get(name),
     setPath: (name: string, path: string) => paths.set(name, existsSync(path) ? path : 'refused'),
+    whenReady: async () => {},
   }),
   dialog: {
     showMessageBoxSync: vi.fn(),
     showSaveDialog: vi.fn(async () => ({ canceled: true, filePath: '' })),
   },
   net: { request: vi.fn(() => request) },
+  session: {
+    defaultSession: { setPermissionRequestHandler: vi.fn(), setPermissionCheckHandler: vi.fn() },
+  },
   safeStorage: {
     encryptStringAsync: async (text: string) => Buffer.from(text).reverse(),
     decryptStringAsync: async (data: Buffer) => ({ result: String(data.reverse()) }),
@@ -47,7 +51,7 @@ vi.doMock('electron', () => electron);
 vi.doMock('electron-updater', () => ({ default: {} }));
 
 const userData = join(newFolder(), 'not/yet/there');
-const runtime = await (await import('./electron.ts')).electronRuntime(userData);
+const runtime = await (await import('./electron.ts')).electronRuntime('http://127.0.0.1:1', userData);
 const isOurs = (url: string) => url === 'ours';
 const appWindow = await runtime.createWindow({ width: 1440, height: 900 }, {
   ...{ readyToShow() {}, loadFailed() {}, rendererGone() {}, unresponsive() {}, closed() {} },
@@ -77,6 +81,27 @@ test('pages run in the sandbox, apart from Node', () => {
     nodeIntegration: false,
     sandbox: true,
   });
+});
+
+test('only pages of the application’s own origin may use camera, clipboard and the like', async () => {
+  await runtime.whenReady();
+  const { setPermissionRequestHandler, setPermissionCheckHandler } = electron.session.defaultSession;
+  const answers = ['http://127.0.0.1:1/studio/', 'https://accounts.google.com/', 'about:blank', ''].map(
+    (url) => {
+      const answer = vi.fn();
+      setPermissionRequestHandler.mock.lastCall?.[0](null, 'media', answer, { requestingUrl: url });
+      return [
+        ...(answer.mock.lastCall ?? []),
+        setPermissionCheckHandler.mock.lastCall?.[0](null, 'media', url, {}),
+      ];
+    },
+  );
+  expect(answers).toEqual([
+    [true, true],
+    [false, false],
+    [false, false],
+    [false, false],
+  ]);
 });
 
 test('the folder of the user’s data is made before it is named', () => {

@@ -27,8 +27,8 @@ import type {
   WindowOptions,
 } from './types.ts';
 
-/** The desktop by means of Electron: each call handed on as it is. */
-export async function electronRuntime(userDataPath?: string): Promise<DesktopRuntime> {
+/** The desktop by means of Electron: each call handed on as it is. Only pages of `origin` get permissions. */
+export async function electronRuntime(origin: string, userDataPath?: string): Promise<DesktopRuntime> {
   if (userDataPath) {
     // Electron refuses a folder that does not exist, and a relative one.
     mkdirSync(userDataPath, { recursive: true });
@@ -51,7 +51,10 @@ export async function electronRuntime(userDataPath?: string): Promise<DesktopRun
       if (app.isPackaged) app.setAsDefaultProtocolClient(scheme);
     },
     requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
-    whenReady: () => app.whenReady(),
+    async whenReady() {
+      await app.whenReady();
+      grantPermissionsTo(origin);
+    },
     quit: () => app.quit(),
 
     removeApplicationMenu: () => Menu.setApplicationMenu(null),
@@ -124,6 +127,16 @@ const listeners: { [Name in keyof RuntimeEvents]: (listener: RuntimeEvents[Name]
 
 function listen<Name extends keyof RuntimeEvents>(event: Name, listener: RuntimeEvents[Name]): void {
   listeners[event](listener);
+}
+
+/** Without these handlers, Electron grants everything to every page. */
+function grantPermissionsTo(origin: string): void {
+  const isGranted = (url: string) => URL.canParse(url) && new URL(url).origin === origin;
+  const { defaultSession } = session;
+  defaultSession.setPermissionRequestHandler((_page, _permission, answer, { requestingUrl }) =>
+    answer(isGranted(requestingUrl)),
+  );
+  defaultSession.setPermissionCheckHandler((_page, _permission, asking) => isGranted(asking));
 }
 
 class ElectronWindow implements AppWindow {

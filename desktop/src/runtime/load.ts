@@ -8,7 +8,8 @@ import type { DesktopRuntime } from './types.ts';
 /** Electron when it runs this script; else the Chromium on this machine. */
 export async function loadRuntime(): Promise<DesktopRuntime> {
   const userDataPath = process.env.TAVO_USER_DATA;
-  if (process.versions.electron) return (await import('./electron.ts')).electronRuntime(userDataPath);
+  if (process.versions.electron)
+    return (await import('./electron.ts')).electronRuntime(LOCAL_ORIGIN, userDataPath);
 
   const program = findChromium();
   if (!program) throw new Error('No Chromium was found. Install one, or name its program in CHROMIUM.');

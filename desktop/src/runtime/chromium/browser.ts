@@ -19,6 +19,8 @@ const FIRST_REQUEST_MS = 1000;
 export interface BrowserOptions {
   program: string;
   flags: string[];
+  /** Whose pages have their permissions without being asked. */
+  origin: string;
   /** Without a display, pages run but nobody sees them. */
   hasDisplay: boolean;
   /** Whether a page may open this address in a window of its own. */
@@ -37,7 +39,7 @@ export interface Target {
 }
 
 /** A running Chromium: it shows the windows that we order, the pop-ups that we allow, and none besides. */
-export function startBrowser({ program, flags, hasDisplay, mayOpen }: BrowserOptions) {
+export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: BrowserOptions) {
   const chromium = startChromium(program, [
     '--remote-debugging-pipe',
     '--no-startup-window', // keeps Chromium, and with it the user's session, when the last window closes
@@ -112,8 +114,7 @@ export function startBrowser({ program, flags, hasDisplay, mayOpen }: BrowserOpt
   }
 
   const pagesOnly: Protocol.Target.TargetFilter = [{ type: 'page' }, { exclude: true }];
-  // An application asks for no permissions: its pages have them.
-  browser.tell('Browser.grantPermissions', { permissions: PERMISSIONS });
+  browser.tell('Browser.grantPermissions', { permissions: PERMISSIONS, origin });
   browser.tell('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
   const ready = Promise.all([
     browser.send('Target.setDiscoverTargets', { discover: true, filter: pagesOnly }),

@@ -163,7 +163,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     await page.waitForURL(`${local}/next`);
   });
 
-  test('a window that the shell refuses leaves its page alone; an allowed one knows its opener', async () => {
+  test('a window that the shell refuses leaves its page alone; an allowed one knows its opener, and has no rights', async () => {
     await run(`window.open('${outside}/x')`);
     await becomes(() => events, [`open ${outside}/x`]);
     expect(requests.join()).not.toContain('localhost');
@@ -176,6 +176,8 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
         .pages()
         .find((one) => one.url() === allowedPopUp);
     await becomes(() => popUp()?.evaluate('!!opener'), true);
+    const camera = `navigator.permissions.query({ name: 'camera' }).then(({ state }) => state)`;
+    expect([await page.evaluate(camera), await popUp()?.evaluate(camera)]).toEqual(['granted', 'prompt']);
     await popUp()?.close();
   });
 

@@ -18,7 +18,7 @@ export interface ChromiumOptions {
   /** The Chromium on this machine. */
   program: string;
   userDataPath: string;
-  /** Whose stored data is the user's work. */
+  /** The application's own: its pages have their permissions, and what they store is the user's work. */
   origin: string;
   extraFlags: string[];
   /** How long a page may compute before it counts as unresponsive. */
@@ -66,6 +66,7 @@ export function chromiumRuntime({
     const started = startBrowser({
       program,
       flags,
+      origin,
       hasDisplay,
       mayOpen: (url) => main?.hooks.mayOpen(url) ?? false,
     });
