@@ -14,7 +14,7 @@ const forNode = (input: string[], emptyOutDir: boolean): UserConfig => ({
 });
 
 /** Each is built by itself into one file: the installer travels to the web server alone. */
-const RELEASE_TOOLS = ['assemble', 'publish-editor-web', 'editor-web-install'];
+const RELEASE_TOOLS = ['assemble', 'package-application', 'publish-editor-web', 'editor-web-install'];
 
 export default defineConfig({
   ...forNode(['src/main.ts'], true),

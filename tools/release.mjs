@@ -5,6 +5,6 @@ import { installPackages, run } from './setup.mjs';
 const [name, ...options] = process.argv.slice(2);
 const tool = `desktop/out/${name}.js`;
 installPackages();
-// Publishing leaves the shell as it was assembled, with the service's address that it was given then.
+// The others leave the shell as it was assembled, with the service's address that it was given then.
 if (name === 'assemble' || !existsSync(tool)) run(process.execPath, 'tools/build.mjs', 'desktop');
 run(process.execPath, tool, ...options);

@@ -22,8 +22,9 @@ const RES = holderOf('editor');
 const blender = createEngine(THIS_MACHINE);
 blender.setOpsDir(join(holderOf('blender-ops'), 'blender-ops'));
 
-// By these names Google's sign-in takes the window for an embedded browser, and refuses another account.
-runtime.userAgent = runtime.userAgent.replace(/ (tavo-labs-desktop|electron)\/[\d.]+/gi, '');
+// By these names Google's sign-in takes the window for an embedded browser, and refuses another account. The
+// application's own may be that of its package or, without its blank, that of the product.
+runtime.userAgent = runtime.userAgent.replace(/ (tavo-labs-desktop|tavolabs|electron)\/[\d.]+/gi, '');
 
 const { authStart, authFinish } = createSignIn(runtime);
 const { dialog, shell, clipboard, fetch } = runtime;

@@ -45,9 +45,7 @@ const changes = stamp.dirty ? ' (+ 커밋 안 한 변경)' : '';
 console.log(
   `편집기 ${stamp.commit.slice(0, 12)}${changes} · ${stamp.branch} · 보강 ${stamp.hardened ? '있음' : '없음'}`,
 );
-console.log(
-  '조립 완료(편집기만). 다음: desktop 폴더에서 npx electron-builder --win 으로 Windows 설치 파일을 만드세요.',
-);
+console.log('조립 완료(편집기만). 다음: npm run package -- --win 으로 Windows 설치 파일을 만드세요.');
 console.log('프론트는 서버 라이브라 번들하지 않습니다 — UI 수정은 서버 배포로 반영됩니다.');
 
 function git(...args: string[]): string {

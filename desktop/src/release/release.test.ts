@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import { beforeAll, describe, expect, test } from 'vitest';
 import { newFolder, runsScripts, writeTree } from '../testing.ts';
 import { checkEditorBuild, filesBelow, LOADER } from './editor-web-guard.ts';
-import { openWorkshop } from './testing.ts';
+import { buildShell, openWorkshop } from './testing.ts';
 
 const LEAST = { 'index.html': 'hi\n', 'projects/index.html': 'p\n', [LOADER]: 'x\n' };
 const SOUND = {
@@ -47,18 +47,9 @@ describe('the check of a build', () => {
 });
 
 describe.runIf(runsScripts)('the tools', () => {
-  const built = newFolder();
+  let built = '';
   beforeAll(() => {
-    const vite = [
-      'node_modules/vite/bin/vite.js',
-      'build',
-      'desktop',
-      '--outDir',
-      built,
-      '--logLevel',
-      'error',
-    ];
-    execFileSync(process.execPath, vite);
+    built = buildShell('');
   });
 
   /** An editor's source tree whose build copies these files. */
@@ -117,6 +108,17 @@ describe.runIf(runsScripts)('the tools', () => {
       1,
       expect.stringMatching(/^웹 편집기 반영 중단: 보강이 없는 편집기다:\n {2}- MediaPipe/),
     ]);
+  });
+
+  test('pack no shell that was built without a service address, whatever is set by then', async () => {
+    const { tool } = await openWorkshop(built);
+    await tool('assemble', [], sourceOf(SOUND));
+    expect(
+      await tool('package-application', ['--dir'], { TAVO_PUBLIC_SERVER: 'https://studio.example' }),
+    ).toEqual({
+      code: 1,
+      said: expect.stringContaining('TAVO_PUBLIC_SERVER 를 지정하고'),
+    });
   });
 
   test('leave no stamp beside an editor that it does not speak of', async () => {

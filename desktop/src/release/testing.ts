@@ -1,10 +1,28 @@
 /** The release tools as makers run them, beside a web server on this machine. */
-import { execFile, execFileSync } from 'node:child_process';
-import { cpSync, readFileSync } from 'node:fs';
+import { execFile, execFileSync, spawn } from 'node:child_process';
+import { cpSync, existsSync, readFileSync, symlinkSync } from 'node:fs';
 import { createServer } from 'node:https';
-import { delimiter, join } from 'node:path';
+import { delimiter, join, resolve } from 'node:path';
+import { createInterface } from 'node:readline';
+import { extractAll } from '@electron/asar';
 import { serveStatic } from '../server/static-files.ts';
-import { listen, newFolder, writeTree } from '../testing.ts';
+import { freePort, listen, newFolder, writeTree } from '../testing.ts';
+
+/** Builds the shell as a release does, apart from the one that runs here. */
+export function buildShell(service: string): string {
+  const built = newFolder();
+  const vite = [
+    'node_modules/vite/bin/vite.js',
+    'build',
+    'desktop',
+    '--outDir',
+    built,
+    '--logLevel',
+    'error',
+  ];
+  execFileSync(process.execPath, vite, { env: { ...process.env, TAVO_PUBLIC_SERVER: service } });
+  return built;
+}
 
 /** `built` is the shell's build folder. The tools work on a copy of it, with resources of their own beside it. */
 export async function openWorkshop(built: string) {
@@ -41,5 +59,54 @@ export async function openWorkshop(built: string) {
       ),
     );
   }
-  return { tool, site, root, resources: join(folder, 'resources') };
+
+  /** Packs the application around an empty stand-in for Electron's program, and gives the folder of its resources. */
+  async function pack(env: NodeJS.ProcessEnv) {
+    const parts = ['package.json', 'electron-builder.cjs', 'resources/blender-ops', 'resources/icon.png'];
+    for (const part of [...parts, 'resources/icon.ico'])
+      cpSync(join('desktop', part), join(folder, part), { recursive: true });
+    const packages = join(folder, 'node_modules');
+    copyPackages(Object.keys(readPackage(folder).dependencies), packages);
+    symlinkSync(resolve('node_modules/electron-builder'), join(packages, 'electron-builder'));
+    const program = ['electron', 'version', 'LICENSE', 'resources/default', 'locales/ko.pak'];
+    const electron = writeTree(newFolder(), Object.fromEntries(program.map((file) => [file, ''])));
+    const options = ['--linux', '--dir', `-c.electronDist=${electron}`];
+    const packed = await tool('package-application', options, env);
+    return { ...packed, resources: join(folder, 'dist/linux-unpacked/resources') };
+  }
+  return { tool, pack, site, root, resources: join(folder, 'resources') };
+}
+
+const readPackage = (folder: string) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+
+/** With all that they need, as an installation would lay them. */
+function copyPackages(names: string[], to: string): void {
+  for (const name of names.filter((name) => !existsSync(join(to, name)))) {
+    cpSync(join('node_modules', name), join(to, name), { recursive: true });
+    copyPackages(Object.keys(readPackage(join(to, name)).dependencies ?? {}), to);
+  }
+}
+
+/** Starts a packed application in a stand-in for Electron; `said` grows by what its window and its updater ask for. */
+export async function startPacked(resources: string) {
+  const unpacked = newFolder();
+  extractAll(join(resources, 'app.asar'), unpacked);
+  const electron = join(unpacked, 'node_modules/electron/index.js');
+  cpSync(join(import.meta.dirname, 'electron-stand-in.cjs'), electron);
+  const port = await freePort();
+  const application = spawn(process.execPath, [electron, resources], {
+    stdio: ['ignore', 'pipe', 'inherit'],
+    env: {
+      ...process.env,
+      TAVO_PORT: String(port),
+      TAVO_SERVER: '',
+      TAVO_USER_DATA: newFolder(),
+      APPIMAGE: electron, // without it, no update is looked for on Linux
+    },
+  });
+  const said: object[] = [];
+  createInterface(application.stdout).on('line', (line) => {
+    if (line.startsWith('{')) said.push(JSON.parse(line));
+  });
+  return { origin: `http://127.0.0.1:${port}`, unpacked, said, end: () => void application.kill() };
 }

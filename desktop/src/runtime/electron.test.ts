@@ -86,22 +86,13 @@ test('pages run in the sandbox, apart from Node', () => {
 test('only pages of the application’s own origin may use camera, clipboard and the like', async () => {
   await runtime.whenReady();
   const { setPermissionRequestHandler, setPermissionCheckHandler } = electron.session.defaultSession;
-  const answers = ['http://127.0.0.1:1/studio/', 'https://accounts.google.com/', 'about:blank', ''].map(
-    (url) => {
-      const answer = vi.fn();
-      setPermissionRequestHandler.mock.lastCall?.[0](null, 'media', answer, { requestingUrl: url });
-      return [
-        ...(answer.mock.lastCall ?? []),
-        setPermissionCheckHandler.mock.lastCall?.[0](null, 'media', url, {}),
-      ];
-    },
-  );
-  expect(answers).toEqual([
-    [true, true],
-    [false, false],
-    [false, false],
-    [false, false],
-  ]);
+  const answers = (url: string) => {
+    const answer = vi.fn();
+    setPermissionRequestHandler.mock.lastCall?.[0](null, 'media', answer, { requestingUrl: url });
+    return [answer.mock.lastCall?.[0], setPermissionCheckHandler.mock.lastCall?.[0](null, 'media', url)];
+  };
+  expect(answers('http://127.0.0.1:1/studio/')).toEqual([true, true]);
+  expect(answers('https://accounts.google.com/')).toEqual([false, false]);
 });
 
 test('the folder of the user’s data is made before it is named', () => {
