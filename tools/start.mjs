@@ -10,7 +10,12 @@ const isLinux = process.platform === 'linux';
 
 installPackages();
 if (isLinux) installBrowser();
-installPrograms(process.env.DISPLAY ? PROGRAMS.desktop : {}, process.env.TAVO_SERVER ? {} : PROGRAMS.service);
+const missing = installPrograms(
+  isLinux && process.env.DISPLAY ? PROGRAMS.desktop : {},
+  process.env.TAVO_SERVER ? {} : PROGRAMS.service,
+);
+if (missing.length > 0)
+  console.warn(`Not on this machine: ${missing.join(', ')}. README.md says what they are for.`);
 run(process.execPath, 'tools/build.mjs');
 
 const port = Number(process.env.TAVO_PORT) || 42117;
