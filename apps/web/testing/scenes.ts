@@ -1,4 +1,4 @@
-/** Scenes for tests and demos, written down as a person would describe them; times in seconds. */
+/** Scenes for tests and benchmarks, written down as a person would describe them; times in seconds. */
 import type { TrackElement } from '../src/model/elements/types.ts';
 import type { ElementParams } from '../src/model/params/types.ts';
 import type { MediaAsset, MediaType, OverlayTrack, SceneTracks } from '../src/model/project/types.ts';

@@ -50,10 +50,12 @@ async function measure(page: Page, name: keyof typeof HANDS): Promise<void> {
 }
 
 it.each([
-  ['apart', ''],
-  ['with a transition on every cut', '&transitions'],
-])(`${CLIPS} clips %s at 60 frames a second`, (_name, more) =>
-  openInBrowser(`demo/timeline.html?clips=${CLIPS}${more}`, async (page) => {
+  ['apart', false],
+  ['with a transition on every cut', true],
+])(`${CLIPS} clips %s at 60 frames a second`, (_name, hasTransitions) =>
+  openInBrowser('empty', async (page, origin) => {
+    const module = `${origin}src/panels/timeline/timeline.bench-page.tsx`;
+    await page.evaluate(`import('${module}').then((page) => page.showTimeline(${CLIPS}, ${hasTransitions}))`);
     await page.getByLabel('Timeline', { exact: true }).waitFor();
     await page.waitForTimeout(1000);
 
