@@ -1,9 +1,11 @@
 import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest';
+import { BOX_OBJ, jobsAt } from '../../desktop/src/blender/testing.ts';
 import { filesBelow } from '../../desktop/src/release/editor-web-guard.ts';
 import { buildShell, openWorkshop, startPacked } from '../../desktop/src/release/testing.ts';
 import { listen, runsScripts } from '../../desktop/src/testing.ts';
+import { findProgram } from '../../tools/chromium.mjs';
 
 const service = createServer((_req, res) => res.end('live')).unref();
 let workshop: Awaited<ReturnType<typeof openWorkshop>>;
@@ -59,5 +61,7 @@ describe.runIf(runsScripts)('our own editor', () => {
     const read = async (path: string) => (await fetch(origin + path)).text();
     expect(await read('/studio/')).toBe('live');
     expect(await read('/editor/projects/')).toContain('<!doctype html>');
+    if (findProgram('blender'))
+      expect(await jobsAt(origin).run({ 'box.obj': BOX_OBJ }, {})).toMatchObject({ state: 'done' });
   });
 });

@@ -5,6 +5,7 @@ import { createServer } from 'node:https';
 import { delimiter, join, resolve } from 'node:path';
 import { createInterface } from 'node:readline';
 import { extractAll } from '@electron/asar';
+import { findProgram } from '../../../tools/chromium.mjs';
 import { serveStatic } from '../server/static-files.ts';
 import { freePort, listen, newFolder, writeTree } from '../testing.ts';
 
@@ -101,6 +102,8 @@ export async function startPacked(resources: string) {
       TAVO_PORT: String(port),
       TAVO_SERVER: '',
       TAVO_USER_DATA: newFolder(),
+      TAVO_3D_HOME: newFolder(),
+      TAVO_BLENDER_EXE: findProgram('blender'),
       APPIMAGE: electron, // without it, no update is looked for on Linux
     },
   });
