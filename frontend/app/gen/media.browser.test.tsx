@@ -82,6 +82,7 @@ test('the price is that of the marked duration, and a late one never replaces a 
 
 test.each([
   [500, true],
+  [502, false],
   [504, false],
 ])('after a failure with status %i, another try is offered: %s', async (status, offered) => {
   await open('embed=image&prompt=고양이', { 'POST /generate/jobs': () => status });

@@ -24,5 +24,6 @@ export const studioApi = {
   ...socialApi,
 };
 
+export { FailedJob } from './jobs.ts';
 export type * from './records.ts';
-export { adminFetch, messageOf, reasonOf, ServiceError, statusOf } from './request.ts';
+export { adminFetch, isRefusal, messageOf, reasonOf, ServiceError, statusOf } from './request.ts';

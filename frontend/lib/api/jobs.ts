@@ -39,6 +39,9 @@ const startGenerationJob = ({
 const getGenerationJob = (jobId: string) =>
   call<GenerationJob>('GET', `/generate/jobs/${encodeURIComponent(jobId)}`);
 
+/** The job came to its end without a result, and costs nothing. */
+export class FailedJob extends ServiceError {}
+
 const isWorking = (job: GenerationJob) => job.state === 'queued' || job.state === 'running';
 
 interface RunOptions {
@@ -72,7 +75,7 @@ async function runGeneration(
     }
     onProgress?.(job.state, Math.round((Date.now() - begin) / 1000));
   }
-  if (job.state !== 'done') throw new ServiceError(job.error || '생성에 실패했습니다.');
+  if (job.state !== 'done') throw new FailedJob(job.error || '생성에 실패했습니다.');
   return {
     model_id: job.model_id ?? model_id,
     credits: job.credits ?? 0,

@@ -1,4 +1,4 @@
-import { type Model, statusOf } from '../../../lib/api/index.ts';
+import { isRefusal, type Model } from '../../../lib/api/index.ts';
 import { feedPicture, type Params, sentParams, takesPrompt } from '../rules/models.ts';
 import { continuePrompt, resolveMentions } from '../rules/prompt.ts';
 import { fileUnderRun } from './binding.ts';
@@ -44,11 +44,9 @@ export async function submitGeneration(): Promise<void> {
       await generate(model, typed, params);
     } catch (failure) {
       const error = failureText('생성 실패', failure);
-      // Without a plain refusal the job may still be running, and another try would pay twice.
-      const refused = ![undefined, 504].includes(statusOf(failure));
       change(({ prompt }) => ({
         error,
-        retryable: refused ? error : '',
+        retryable: isRefusal(failure) ? error : '',
         prompt: prompt.trim() ? prompt : typed,
       }));
     }

@@ -1,12 +1,12 @@
-import { describe, expect, test } from 'vitest';
-import type { Model, NodeType, WorkflowNode } from '../../../lib/api/index.ts';
+import { describe, expect, test, vi } from 'vitest';
+import { type Model, type NodeType, studioApi, type WorkflowNode } from '../../../lib/api/index.ts';
 import { HOME_VIEW, toCanvas, toScreen, wheelFactor, zoomAbout } from './geometry.ts';
 import { autoLayout, contentOf, mergedNodes, placeForNew, storedNodes } from './layout.ts';
 import { planLink } from './linking.ts';
 import { deriveLinks, detached, downstreamOf, slotOf, sourcesFirst, stripReferences } from './links.ts';
 import { inputSlots, modelIdOf } from './models.ts';
 import { idsOf, type Slot, unsavedWorkflow } from './nodes.ts';
-import { valuesAfterSave } from './results.ts';
+import { failureOf, valuesAfterSave } from './results.ts';
 
 const node = (id: string, type: NodeType = 'text', more: Partial<WorkflowNode> = {}): WorkflowNode => ({
   id,
@@ -205,4 +205,15 @@ test('after a save, a text shows as the service has cut it', () => {
     b: 'new',
     c: 'kept',
   });
+});
+
+test.each([
+  [200, { state: 'failed', error: '모델이 쉬어요.' }, 'failed', '실행 실패: 모델이 쉬어요.'],
+  [402, { detail: '모자라요.' }, 'failed', '실행 실패: 모자라요.'],
+  [502, { detail: 'ECONNRESET' }, 'stopped', '응답을 받지 못했습니다 (ECONNRESET).'],
+  [504, {}, 'stopped', '응답을 받지 못했습니다 (504).'],
+])('a run that the service answers with %i and %j has %s', async (status, body, state, words) => {
+  vi.stubGlobal('fetch', async () => Response.json(body, { status }));
+  const failure = await studioApi.runGeneration('paint', {}).catch(failureOf);
+  expect(failure).toEqual([state, expect.stringContaining(words)]);
 });

@@ -1,5 +1,14 @@
 /** What nodes have made: values, chats, and the library items that they come from. */
-import type { Generation, NodeChat, NodeState, NodeValue, WorkflowNode } from '../../../lib/api/index.ts';
+import {
+  FailedJob,
+  type Generation,
+  isRefusal,
+  messageOf,
+  type NodeChat,
+  type NodeState,
+  type NodeValue,
+  type WorkflowNode,
+} from '../../../lib/api/index.ts';
 import { splitTurns } from '../../../lib/chat/transcript.ts';
 import { fillTemplate, valueAt } from '../../../lib/runs/references.ts';
 import type { StoredNode } from './nodes.ts';
@@ -48,4 +57,14 @@ export const without = <Value>(record: Record<string, Value>, ids: readonly stri
 export function valuesAfterSave(own: Results['outputs'], saved: Results['outputs']): Results['outputs'] {
   const wasCut = (id: string) => valueAt(saved, id) !== '' && valueAt(own, id).startsWith(valueAt(saved, id));
   return { ...saved, ...only(own, (id) => !wasCut(id)) };
+}
+
+/** What has become of a node whose run failed, and the words for it. */
+export function failureOf(error: unknown): [NodeState, string] {
+  const message = messageOf(error, '연결 끊김');
+  if (isRefusal(error) || error instanceof FailedJob) return ['failed', `실행 실패: ${message}`];
+  return [
+    'stopped',
+    `응답을 받지 못했습니다 (${message}). 서버에서는 이미 만들어졌을 수 있으니, 다시 실행하기 전에 라이브러리에서 결과를 확인해주세요.`,
+  ];
 }

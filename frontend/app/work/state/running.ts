@@ -1,9 +1,7 @@
 /** The three ways to run: one node in the page, one node in its tool, and all of them from tool to tool. */
 import {
-  messageOf,
   type NodeChat,
   type NodeState,
-  statusOf,
   studioApi,
   type Workflow,
   type WorkflowNode,
@@ -26,7 +24,7 @@ import { confirmRun, openFirstStep, openStep, refuseMissing } from '../../../lib
 import { stepOf } from '../../../lib/runs/steps.ts';
 import { modelIdOf, takesPrompt } from '../rules/models.ts';
 import { idsOf, importValues, isBlank, isImport } from '../rules/nodes.ts';
-import { chatOf, resultOf } from '../rules/results.ts';
+import { chatOf, failureOf, resultOf } from '../rules/results.ts';
 import {
   createRound,
   ensureRound,
@@ -141,17 +139,6 @@ export async function showResult(
   set(({ outputs }) => ({ outputs: { ...outputs, [nodeId]: value }, dirty: true }));
   if (await writeValues({ [nodeId]: value })) return;
   set({ error: (await fetchRun(get().roundId)) ? why.tooLarge : why.roundGone });
-}
-
-/** Without a status, or after a gateway's time-out, the job may have been made and paid for. */
-function failureOf(error: unknown): [NodeState, string] {
-  const status = statusOf(error);
-  const message = messageOf(error, '연결 끊김');
-  if (status && status !== 504) return ['failed', `실행 실패: ${message}`];
-  return [
-    'stopped',
-    `응답을 받지 못했습니다 (${message}). 서버에서는 이미 만들어졌을 수 있으니, 다시 실행하기 전에 라이브러리에서 결과를 확인해주세요.`,
-  ];
 }
 
 /** True when a result has arrived. With `followUp`, a text node's chat goes on. */
