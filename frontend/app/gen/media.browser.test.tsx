@@ -84,14 +84,19 @@ test.each([
   [500, true],
   [502, false],
   [504, false],
-])('after a failure with status %i, another try is offered: %s', async (status, offered) => {
-  await open('embed=image&prompt=고양이', { 'POST /generate/jobs': () => status });
-  await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByRole('alert')).toHaveTextContent(`생성 실패 (${status})`);
-  await expect.element(box).toHaveValue('고양이');
-  await expect.element(button('▷')).toBeEnabled();
-  expect(button('다시 시도').elements()).toHaveLength(Number(offered));
-});
+])(
+  'after a failure with status %i the prompt returns, and another try is offered: %s',
+  async (status, offered) => {
+    const reply = Promise.withResolvers<number>();
+    await open('embed=image&prompt=고양이', { 'POST /generate/jobs': () => reply.promise });
+    await userEvent.keyboard('{Enter}비');
+    reply.resolve(status);
+    await expect.element(page.getByRole('alert')).toHaveTextContent(`생성 실패 (${status})`);
+    await expect.element(box).toHaveValue('고양이\n비');
+    await expect.element(button('▷')).toBeEnabled();
+    expect(button('다시 시도').elements()).toHaveLength(Number(offered));
+  },
+);
 
 test('options reach the job, and a second press starts no second one', async () => {
   const reply = Promise.withResolvers<object>();

@@ -40,6 +40,10 @@ export function insertMention(text: string, caret: number, tag: string): { text:
   return { text: head + text.slice(caret), caret: head.length };
 }
 
+/** The text of a call that failed returns before what was typed since. */
+export const returned = (sent: string, typed: string): string =>
+  [sent, typed].filter((text) => text.trim()).join('\n');
+
 /** A prompt without the one before it that it carries. */
 export const newPart = (prompt: string, previous: string): string =>
   (previous && prompt.startsWith(previous) && prompt.slice(previous.length).trimStart()) || prompt;

@@ -9,6 +9,7 @@ import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { MOST_CHAT_IMAGES } from '../rules/attachments.ts';
 import { cheapestModel, foldPrompt, withoutPair } from '../rules/chat.ts';
 import { accepts } from '../rules/models.ts';
+import { returned } from '../rules/prompt.ts';
 import { fileUnderRun } from './binding.ts';
 import { duringCall, failureText, runJob } from './job.ts';
 import { change, isBusy, showError, workspace } from './workspace.ts';
@@ -79,7 +80,7 @@ export async function sendChat(): Promise<void> {
       change((meanwhile) => ({
         error: failureText('응답 실패', error),
         messages,
-        prompt: [content, meanwhile.prompt].filter(Boolean).join('\n'),
+        prompt: returned(content, meanwhile.prompt),
         chatDocument: meanwhile.chatDocument ?? chatDocument,
         chatImages: [...chatImages, ...meanwhile.chatImages].slice(0, MOST_CHAT_IMAGES),
       }));

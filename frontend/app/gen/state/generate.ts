@@ -1,6 +1,6 @@
 import { isRefusal, type Model } from '../../../lib/api/index.ts';
 import { feedPicture, type Params, sentParams, takesPrompt } from '../rules/models.ts';
-import { continuePrompt, resolveMentions } from '../rules/prompt.ts';
+import { continuePrompt, resolveMentions, returned } from '../rules/prompt.ts';
 import { fileUnderRun } from './binding.ts';
 import { sendChat } from './chat.ts';
 import { duringCall, failureText, runJob } from './job.ts';
@@ -47,7 +47,7 @@ export async function submitGeneration(): Promise<void> {
       change(({ prompt }) => ({
         error,
         retryable: isRefusal(failure) ? error : '',
-        prompt: prompt.trim() ? prompt : typed,
+        prompt: returned(typed, prompt),
       }));
     }
   });
