@@ -40,6 +40,13 @@ export function openWorkspace(query: string, answers: Answers) {
   };
 }
 
+/** Drops files on the page, beside all that would take them. */
+export function dropOnPage(...files: File[]): void {
+  const dataTransfer = new DataTransfer();
+  for (const file of files) dataTransfer.items.add(file);
+  document.body.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+}
+
 export const doneJob = (...outputs: string[]): GenerationJob => ({
   job_id: 'j',
   state: 'done',

@@ -2,10 +2,10 @@ import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { givenTitle } from '../../lib/library/titles.ts';
 import type { Answers } from '../../testing/service.ts';
-import { doneJob, libraryItem, openWorkspace, pageOf } from '../../testing/workspace.tsx';
+import { doneJob, dropOnPage, libraryItem, openWorkspace, pageOf } from '../../testing/workspace.tsx';
 import { attachChatFiles } from './state/attach.ts';
 import { resizeImageToJpeg, urlToDataUrl } from './state/reading.ts';
-import { workspace } from './state/workspace.ts';
+import { change, workspace } from './state/workspace.ts';
 
 const models = [
   { id: 'seeing', name: '보는 모델', capabilities: ['prompt', 'images'], credits: 3 },
@@ -133,6 +133,31 @@ test('files that cannot be attached say why and leave the others alone', async (
   expect(workspace().chatDocument).toEqual({ name: '긴 글.md', text: '가'.repeat(5000), truncated: true });
   await expect(urlToDataUrl('/api/tools/file/odd')).rejects.toThrow('이 파일 형식은 첨부할 수 없어요');
   await expect(urlToDataUrl('/api/auth/me')).rejects.toThrow('첨부할 수 없는 주소입니다.');
+});
+
+test('a dropped text is read as it was encoded, and a document that is no text is refused', async () => {
+  await openChat({});
+  const fileOf = (name: string, bytes: string) =>
+    new File([Uint8Array.from(bytes.split(' '), (byte) => Number.parseInt(byte, 16))], name);
+  for (const [name, bytes] of [
+    ['UTF-8', 'ea b0 92 2c eb b7 81'],
+    ['UTF-16 with a mark', 'ff fe 12 ac 2c 00 c1 bd'],
+    ['UTF-16 with a mark, high bytes first', 'fe ff ac 12 00 2c bd c1'],
+    ['EUC-KR, with a syllable that only Windows has', 'b0 aa 2c 94 ee'],
+  ] as const) {
+    dropOnPage(fileOf(name, bytes));
+    await expect.poll(() => workspace().chatDocument).toMatchObject({ name, text: '값,뷁' });
+  }
+  for (const [name, bytes] of [
+    ['ZIP.docx', '50 4b 03 04 14 00 06 00'],
+    ['OLE.hwp', 'd0 cf 11 e0 a1 b1 1a e1'],
+    ['UTF-16 without a mark', '61 00 62 00'],
+  ] as const) {
+    change({ error: '', chatDocument: undefined });
+    dropOnPage(fileOf(name, bytes));
+    await expect.element(errorLine).toHaveTextContent('글로 읽을 수 없는 파일이에요');
+    expect(workspace().chatDocument).toBeUndefined();
+  }
 });
 
 test('only the host renames a session, and a pasted picture makes the page dirty', async () => {

@@ -1,6 +1,6 @@
 /** Files and addresses, read into what can be attached. A failure's message is for the user. */
 import type { ConvertResult, PdfPages } from '../../../lib/api/index.ts';
-import { isPdf, isPicture, MEGABYTE, readAsDataUrl } from '../../../lib/base/files.ts';
+import { isPdf, isPicture, MEGABYTE, readAsDataUrl, readText } from '../../../lib/base/files.ts';
 import { isAttachableUrl, isTextFileUrl, isToolFilePath } from '../rules/attachments.ts';
 
 export const UNREADABLE = '파일을 읽지 못했습니다.';
@@ -97,7 +97,7 @@ export async function readTextFile(
   tooLarge = '글 파일은 1MB 이하만 첨부할 수 있습니다.',
 ): Promise<NamedText> {
   if (file.size > MEGABYTE) throw new Error(tooLarge);
-  return [await file.text(), file.name];
+  return [await readText(file), file.name];
 }
 
 /** A file that was chosen for an option, or dropped on it. */

@@ -1,6 +1,6 @@
 /** Bringing in what exists already: files, texts and library results. It costs no credits. */
-import { type Generation, type NodeType, studioApi } from '../../../lib/api/index.ts';
-import { chooseFiles } from '../../../lib/base/files.ts';
+import { type Generation, type NodeType, reasonOf, studioApi } from '../../../lib/api/index.ts';
+import { chooseFiles, readText } from '../../../lib/base/files.ts';
 import type { GenDragData } from '../../../lib/library/drag.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { isNodeType, kindLabel } from '../../../lib/runs/labels.ts';
@@ -55,9 +55,9 @@ export async function importFile(type: NodeType, put: PutValue): Promise<void> {
   const [file] = await chooseFiles(type === 'text' ? '.txt,.md,text/plain' : 'image/*,video/*,audio/*');
   if (!file) return;
   if (type !== 'text') return uploadForImport(file, put);
-  await file.text().then(
+  await readText(file).then(
     (text) => putText(text, put),
-    () => set({ error: '파일을 읽지 못했습니다.' }),
+    (error) => set({ error: reasonOf(error) }),
   );
 }
 
