@@ -135,6 +135,22 @@ test('files that cannot be attached say why and leave the others alone', async (
   await expect(urlToDataUrl('/api/auth/me')).rejects.toThrow('첨부할 수 없는 주소입니다.');
 });
 
+test.each([
+  [3, '스캔 PDF 라 앞 1쪽을 이미지로 첨부했어요 (전체 2쪽'],
+  [4, '이미지는 4장까지라 스캔 PDF 를 넣을 자리가 없어요'],
+])('with %i pictures attached, a scan of two pages says "%s"', async (count, text) => {
+  const picture = () => new Response('?', { headers: { 'Content-Type': 'image/png' } });
+  await openChat({
+    'POST /tools/pdf/to-pages': () => ({ ok: true, pages: ['/tools/file/1', '/tools/file/2'], total: 2 }),
+    'GET /tools/file/1': picture,
+    'GET /tools/file/2': picture,
+  });
+  change({ chatImages: Array(count).fill('https://x/1') });
+  await attachChatFiles([new File(['?'], '스캔.pdf')]);
+  await expect.element(errorLine).toHaveTextContent(text);
+  expect(workspace().chatImages).toHaveLength(4);
+});
+
 test('a dropped text is read as it was encoded, and a document that is no text is refused', async () => {
   await openChat({});
   const fileOf = (name: string, bytes: string) =>

@@ -66,10 +66,13 @@ async function attachScan(file: File): Promise<void> {
       `스캔 PDF 라 글자를 추출할 수 없어요 — ${modelName()}은 이미지 입력을 받지 못하니, 이미지가 되는 모델로 바꾸고 다시 첨부해주세요.`,
     );
   const { pages, total } = await renderPdfPages(file);
-  const before = workspace().chatImages.length;
+  const room = MOST_CHAT_IMAGES - workspace().chatImages.length;
+  if (room === 0)
+    return showError(
+      `이미지는 ${MOST_CHAT_IMAGES}장까지라 스캔 PDF 를 넣을 자리가 없어요 — 첨부한 이미지를 지우고 다시 넣어주세요.`,
+    );
   if (!(await addChatImages(pages.map((path) => `/api${path}`)))) return;
-  // Pictures that were there before leave less room.
-  const count = Math.min(pages.length, MOST_CHAT_IMAGES - before);
+  const count = Math.min(pages.length, room);
   showError(
     total > count
       ? `스캔 PDF 라 앞 ${count}쪽을 이미지로 첨부했어요 (전체 ${total}쪽 — 나머지는 나눠서 물어보세요).`
