@@ -8,6 +8,9 @@ import { Jobs } from './generate/jobs.ts';
 import { applyMaintenance } from './operations/maintenance.ts';
 import { openStore } from './store/store.ts';
 
+/** An address may hold a prompt of 2000 Korean letters, at nine bytes each, and a step's other values. */
+const LONGEST_HEAD = 64 * 1024;
+
 export interface Service {
   readonly origin: string;
   close(): Promise<void>;
@@ -16,7 +19,7 @@ export interface Service {
 /** Stands in for the service while developing: the Studio's pages, its interface and stored files. */
 export async function startService(settings: ServiceSettings): Promise<Service> {
   // The port first: a second start must fail before it takes the first one's jobs for abandoned.
-  const server = createServer().listen(settings.port, '127.0.0.1');
+  const server = createServer({ maxHeaderSize: LONGEST_HEAD }).listen(settings.port, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
   try {

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import { pdf, picture } from '../../service/testing/media.ts';
 import { signUp, visit } from './visitor.ts';
 
@@ -58,6 +58,17 @@ test('a picture is changed by words, becomes a film that outlives a reload, and 
   await film.getByTitle('편집기에서 열기').click();
   const name = (await opened).getByRole('textbox', { name: '프로젝트 이름' });
   expect(await name.inputValue()).toBe('비 오는 밤으로');
+});
+
+test('the most that one tool may hand to another arrives', async () => {
+  const prompt = '가'.repeat(2000);
+  const query = new URLSearchParams({
+    prompt,
+    frame: `${inject('origin')}/tavo-logo.png?${'가'.repeat(1400)}`,
+    np: JSON.stringify({ note: '가'.repeat(580) }),
+  });
+  const { frame } = await openTool(`video?${query}`);
+  expect(await frame.getByRole('textbox', { name: '프롬프트' }).inputValue()).toBe(prompt);
 });
 
 test('a chat takes documents, scans and pictures, is folded when long, and goes on after reopening', async () => {

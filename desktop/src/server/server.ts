@@ -5,6 +5,9 @@ import { type DesktopRoutes, desktopApi } from './desktop-api.ts';
 import { proxyTo } from './pass-through.ts';
 import { serveStatic } from './static-files.ts';
 
+/** An address may hold a prompt of 2000 Korean letters, at nine bytes each, and a step's other values. */
+const LONGEST_HEAD = 64 * 1024;
+
 /**
  * The one origin of the window: the editor's files from `resources`, the desktop's own addresses,
  * and everything else passed through to the service. Resolves with the port once it listens.
@@ -12,7 +15,7 @@ import { serveStatic } from './static-files.ts';
 export function startServer(resources: string, routes: DesktopRoutes): Promise<number> {
   const editor = join(resources, 'editor');
 
-  const server = createServer((req, res) => {
+  const server = createServer({ maxHeaderSize: LONGEST_HEAD }, (req, res) => {
     const url = parseTarget(req.url ?? '/');
     if (!url) res.writeHead(400).end();
     else if (/^\/editor(\/|$)/.test(url.pathname)) {
