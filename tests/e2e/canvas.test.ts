@@ -98,6 +98,26 @@ test('pictures are linked by dragging and by clicking, and their links moved and
   ]);
 });
 
+test('a node of a type that came after this page is shown under its own name', async () => {
+  const { page, store, card, drag, select, sees, links } = await canvasUser();
+  const wf = await store([
+    { id: 'n1', type: 'image' },
+    { id: 'n2', type: 'text' },
+    { id: 'n3', type: 'image', params: { init_image: ref('n1') } },
+  ]);
+  await page.route(`**/api/workflows/${wf}`, async (route) => {
+    const body = await (await route.fetch()).text();
+    await route.fulfill({ body: body.replace('"type":"image"', '"type":"hologram"') });
+  });
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  await card('n1').getByText('1. hologram').waitFor();
+  await select('n1');
+  await sees('hologram 노드');
+  await drag(card('n1').locator('[data-handle=output]'), card('n2'));
+  await sees('hologram 결과를 입력으로 받을 수 있는 채팅 모델이 아직 없어');
+  expect(await links()).toEqual(['n1 n3']);
+});
+
 test('a merge is saved as one new workflow, even when reading it back fails', async () => {
   const { page, frame, board, open, store, dropTile, button, sees, links, read } = await canvasUser();
   const texts = (...ids: string[]) => ids.map((id) => ({ id, type: 'text' as const }));

@@ -1,10 +1,10 @@
 /** What becomes of a node when another is linked into it. */
 import type { WorkflowNode } from '../../../lib/api/index.ts';
-import { NODE_LABELS } from '../../../lib/runs/labels.ts';
+import { kindLabel } from '../../../lib/runs/labels.ts';
 import { referenceTo, sourcesOf } from '../../../lib/runs/references.ts';
 import { downstreamOf, isFilled, linkedTypes, slotOf } from './links.ts';
 import { type Models, modelsFor } from './models.ts';
-import { IMAGE_SLOTS, type ImageSlot, INPUT_SLOTS, LIST_SLOTS, SLOT_LABELS, type Slot } from './nodes.ts';
+import { IMAGE_SLOTS, type ImageSlot, imageSlotsOf, LIST_SLOTS, SLOT_LABELS, type Slot } from './nodes.ts';
 
 /** Empty when there is nothing to do. */
 export interface LinkPlan {
@@ -33,7 +33,7 @@ export function intoSlot(sourceId: string, { params }: WorkflowNode, slot: Image
 const hasRoom = (node: WorkflowNode, slot: ImageSlot) => LIST_SLOTS.includes(slot) || !isFilled(node, slot);
 
 function planSlotLink(source: WorkflowNode, target: WorkflowNode, slot: Slot): LinkPlan {
-  const kind = NODE_LABELS[source.type];
+  const kind = kindLabel(source.type);
   if (slotOf(target, source.id))
     return { error: '이미 연결돼 있어요 — 자리를 바꾸려면 연결선을 눌러 옮기세요.', showTarget: true };
   if (slot === 'prompt')
@@ -57,12 +57,12 @@ function planFreeLink(
   target: WorkflowNode,
 ): LinkPlan {
   if (sourcesOf(target).includes(source.id)) return {};
-  const kind = NODE_LABELS[source.type];
+  const kind = kindLabel(source.type);
   const candidates = modelsFor(models, target.type, [...linkedTypes(nodes, target), source.type]);
   const [first] = candidates;
   if (!first)
     return {
-      error: `${kind} 결과를 입력으로 받을 수 있는 ${NODE_LABELS[target.type]} 모델이 아직 없어 연결할 수 없어요.`,
+      error: `${kind} 결과를 입력으로 받을 수 있는 ${kindLabel(target.type)} 모델이 아직 없어 연결할 수 없어요.`,
     };
   const own = candidates.filter(({ id }) => id === target.model);
 
@@ -76,7 +76,7 @@ function planFreeLink(
 
   const filled = IMAGE_SLOTS.filter((slot) => isFilled(target, slot));
   for (const { id, name, capabilities } of [...own, ...candidates]) {
-    const slot = INPUT_SLOTS[target.type].find((one) => capabilities.includes(one) && hasRoom(target, one));
+    const slot = imageSlotsOf(target.type).find((one) => capabilities.includes(one) && hasRoom(target, one));
     if (!slot || !filled.every((one) => capabilities.includes(one))) continue;
     const changes = { ...intoSlot(source.id, target, slot), model: id };
     if (id === target.model) return { changes };

@@ -1,11 +1,11 @@
 /** What a node can take follows from its model. */
 import type { Model, NodeType, WorkflowNode } from '../../../lib/api/index.ts';
-import { INPUT_SLOTS, type Slot, SOURCE_FEEDS } from './nodes.ts';
+import { feedsOf, imageSlotsOf, type Slot } from './nodes.ts';
 
 export type Models = Readonly<Partial<Record<NodeType, readonly Model[]>>>;
 
 export const acceptsSource = (model: Model, source: NodeType) =>
-  SOURCE_FEEDS[source].some((slot) => model.capabilities.includes(slot));
+  feedsOf(source).some((slot) => model.capabilities.includes(slot));
 
 /** The models of a type that take all these sources, the most used first. */
 export const modelsFor = (models: Models, type: NodeType, sources: readonly NodeType[] = []): Model[] =>
@@ -28,7 +28,7 @@ export const takesPrompt = (node: WorkflowNode, models: Models) =>
 export function inputSlots(node: WorkflowNode, models: Models): Slot[] {
   if (node.source) return [];
   const capabilities = capabilitiesOf(node, models);
-  const pictures = INPUT_SLOTS[node.type].filter((slot) => capabilities.includes(slot));
+  const pictures = imageSlotsOf(node.type).filter((slot) => capabilities.includes(slot));
   return capabilities.includes('prompt') || node.type === 'text' ? ['prompt', ...pictures] : pictures;
 }
 

@@ -1,6 +1,6 @@
 /** The kinds of nodes: what they are called, how they look, what they take and what they can feed. */
 import type { NodeType, Workflow, WorkflowNode } from '../../../lib/api/index.ts';
-import { kindLabel } from '../../../lib/runs/labels.ts';
+import { isNodeType, kindLabel } from '../../../lib/runs/labels.ts';
 
 export interface Point {
   x: number;
@@ -45,14 +45,14 @@ export type Slot = ImageSlot | 'prompt';
 export const IMAGE_SLOTS = Object.keys(SLOT_LABELS) as ImageSlot[];
 export const LIST_SLOTS: readonly Slot[] = ['ref_images', 'images'];
 
-export const SOURCE_FEEDS: ByType<readonly Slot[]> = {
+const SOURCE_FEEDS: ByType<readonly Slot[]> = {
   text: ['prompt'],
   image: IMAGE_SLOTS,
   video: [],
   audio: [],
 };
 
-export const INPUT_SLOTS: ByType<readonly ImageSlot[]> = {
+const INPUT_SLOTS: ByType<readonly ImageSlot[]> = {
   text: ['images'],
   image: ['init_image', 'ref_images'],
   video: ['start_frame', 'end_frame', 'ref_images'],
@@ -62,7 +62,7 @@ export const INPUT_SLOTS: ByType<readonly ImageSlot[]> = {
 export const IMPORT_LABELS: ByType<string> = { text: '글', image: '사진', video: '영상', audio: '소리' };
 export const IMPORT_EMOJIS: ByType<string> = { text: '📄', image: '📷', video: '📹', audio: '🔊' };
 export const NODE_EMOJIS: ByType<string> = { text: '💬', image: '🖼', video: '🎬', audio: '🎵' };
-export const NODE_COLORS: ByType<string> = {
+const NODE_COLORS: ByType<string> = {
   text: '#2563eb',
   image: '#16a34a',
   video: '#7c3aed',
@@ -76,18 +76,26 @@ export const PLACEHOLDERS: ByType<string> = {
   audio: '어떤 소리를 만들지 적어주세요',
 };
 
+/** What a table has for a type. A workflow may hold types that came after this page. */
+const entryOf = <Value>(table: ByType<Value>, type: NodeType) => (isNodeType(type) ? table[type] : undefined);
+
+export const feedsOf = (type: NodeType) => entryOf(SOURCE_FEEDS, type) ?? [];
+export const imageSlotsOf = (type: NodeType) => entryOf(INPUT_SLOTS, type) ?? [];
+export const colorOf = (type: NodeType) => entryOf(NODE_COLORS, type) ?? NODE_COLORS.text;
+export const importLabel = (type: NodeType) => entryOf(IMPORT_LABELS, type) ?? type;
+
 type Kind = Pick<WorkflowNode, 'type' | 'source'>;
 
 export const isImport = (node: Kind) => node.source === 'asset';
 
 export function nodeLabel({ type, source }: Kind): string {
   if (source === 'youtube') return '유튜브 반응';
-  return source ? IMPORT_LABELS[type] : kindLabel(type);
+  return source ? importLabel(type) : kindLabel(type);
 }
 
-export function nodeEmoji({ type, source }: Kind): string {
+export function nodeEmoji({ type, source }: Kind): string | undefined {
   if (source === 'youtube') return '📈';
-  return (source ? IMPORT_EMOJIS : NODE_EMOJIS)[type];
+  return entryOf(source ? IMPORT_EMOJIS : NODE_EMOJIS, type);
 }
 
 export const nodeNumber = (id: string) => /^n(\d+)$/.exec(id)?.[1] ?? id;

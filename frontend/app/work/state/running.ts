@@ -10,7 +10,7 @@ import { transcriptPrompt } from '../../../lib/chat/transcript.ts';
 import { openTool, tellHost } from '../../../lib/host/messages.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { nodeSessionId } from '../../../lib/runs/ids.ts';
-import { NODE_LABELS } from '../../../lib/runs/labels.ts';
+import { kindLabel } from '../../../lib/runs/labels.ts';
 import {
   cleanParams,
   fillTemplate,
@@ -148,7 +148,7 @@ export const runNode = (nodeId: string, followUp = '') =>
     if (!ready) return false;
     const { node } = ready;
     const model = modelIdOf(node, get().models);
-    if (!model) throw new Error(`${NODE_LABELS[node.type]} 모델을 불러오지 못했습니다.`);
+    if (!model) throw new Error(`${kindLabel(node.type)} 모델을 불러오지 못했습니다.`);
     if (!followUp)
       refuseNodes([node].filter(lacksPrompt), '노드의 프롬프트를 적어주세요 — 오른쪽 입력칸이 비어 있어요.');
     set({ error: '', info: '', runningNode: nodeId });

@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { HOME_VIEW, ZOOM_STEP } from '../../rules/geometry.ts';
-import { NODE_COLORS, NODE_TYPES } from '../../rules/nodes.ts';
+import { colorOf, NODE_TYPES } from '../../rules/nodes.ts';
 import { GestureController, zoomAboutMiddle } from '../../state/gestures.ts';
 import { set, useCanvas } from '../../state/store.ts';
 import './board.css';
@@ -35,7 +35,7 @@ export function Board() {
         <ul className="flex gap-3 rounded-lg bg-panel/90 px-3 py-1.5 text-xs text-soft">
           {NODE_TYPES.map((type) => (
             <li key={type} className="flex items-center gap-1">
-              <span className="size-2 rounded-full" style={{ background: NODE_COLORS[type] }} />
+              <span className="size-2 rounded-full" style={{ background: colorOf(type) }} />
               {type === 'text' ? '텍스트' : kindLabel(type)}
             </li>
           ))}

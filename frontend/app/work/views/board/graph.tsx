@@ -1,7 +1,7 @@
 import { inputPoint, linkPath, outputPoint } from '../../rules/geometry.ts';
 import { deriveLinks, slotOf } from '../../rules/links.ts';
 import { shownSlots } from '../../rules/models.ts';
-import { type CanvasNode, NODE_COLORS, type Slot } from '../../rules/nodes.ts';
+import { type CanvasNode, colorOf, type Slot } from '../../rules/nodes.ts';
 import { useCanvas } from '../../state/store.ts';
 import { DrawnLink, LinkCurve, LinkMenu } from './links.tsx';
 import { NodeCard } from './node-card.tsx';
@@ -32,7 +32,7 @@ export function Graph({ dropTarget }: { dropTarget: string | undefined }) {
             from={from}
             to={to}
             path={linkPath(start, end)}
-            color={NODE_COLORS[source.type]}
+            color={colorOf(source.type)}
             open={open}
           />
         ))}

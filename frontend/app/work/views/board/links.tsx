@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { linkPath, outputPoint } from '../../rules/geometry.ts';
 import { type Link, slotOf } from '../../rules/links.ts';
 import { inputSlots } from '../../rules/models.ts';
-import { type CanvasNode, NODE_COLORS, type Point, SLOT_LABELS } from '../../rules/nodes.ts';
+import { type CanvasNode, colorOf, type Point, SLOT_LABELS } from '../../rules/nodes.ts';
 import { cutLink, moveLink } from '../../state/editing.ts';
 import { findNode, set, useCanvas } from '../../state/store.ts';
 
@@ -37,7 +37,7 @@ export function DrawnLink() {
       <path
         className="link-line"
         d={linkPath(outputPoint(source), tip)}
-        stroke={NODE_COLORS[source.type]}
+        stroke={colorOf(source.type)}
         strokeDasharray="7 5"
       />
     </svg>

@@ -8,11 +8,11 @@ import { isFilled } from '../../rules/links.ts';
 import { shownSlots } from '../../rules/models.ts';
 import {
   type CanvasNode,
+  colorOf,
   isBlank,
   isImport,
   isPictureUrl,
   isUrl,
-  NODE_COLORS,
   nodeEmoji,
   nodeLabel,
   nodeNumber,
@@ -55,7 +55,7 @@ export const NodeCard = memo(({ node, hasInput, hasOutput, isDropTarget }: NodeC
   const slots = shownSlots(node, models, advancedOff);
   const value = imported ? (node.value ?? '') : result;
   const style = {
-    '--kind': NODE_COLORS[type],
+    '--kind': colorOf(type),
     translate: `${node.x}px ${node.y}px`,
     width: node.w ?? CARD.width,
     height: node.h,
@@ -113,7 +113,7 @@ export const NodeCard = memo(({ node, hasInput, hasOutput, isDropTarget }: NodeC
           style={{
             top: pointOffset(node, row),
             height: CARD.row,
-            color: NODE_COLORS[slot === 'prompt' ? 'text' : 'image'],
+            color: colorOf(slot === 'prompt' ? 'text' : 'image'),
           }}
           title={`${slot === 'prompt' ? '프롬프트(글)' : SLOT_LABELS[slot]} 입력`}
           data-slot={slot}

@@ -4,7 +4,7 @@ import type { NodeType, WorkflowNode } from '../../../../lib/api/index.ts';
 import { LibraryPicker } from '../../../../lib/library/library-picker.tsx';
 import { MediaPreview } from '../../../../lib/ui/preview.tsx';
 import { writeAssetDrag } from '../../rules/drags.ts';
-import { IMPORT_EMOJIS, IMPORT_LABELS, IMPORT_TEXT_LIMIT, isBlank } from '../../rules/nodes.ts';
+import { IMPORT_EMOJIS, IMPORT_TEXT_LIMIT, importLabel, isBlank } from '../../rules/nodes.ts';
 import { resultOf } from '../../rules/results.ts';
 import { addImportNode, importFile, intoNode, type PutValue, putText } from '../../state/importing.ts';
 import { set, useCanvas } from '../../state/store.ts';
@@ -37,7 +37,7 @@ function MediaValue({ type, value, put }: ValueProps) {
 function ValueFields({ type, value, put, rows }: ValueProps & { rows: number }) {
   const [picking, setPicking] = useState(false);
   const close = () => setPicking(false);
-  const label = IMPORT_LABELS[type];
+  const label = importLabel(type);
   const isText = type === 'text';
   return (
     <>
@@ -91,7 +91,7 @@ export function ImportComposer({ type, busy }: { type: NodeType; busy: boolean }
   const put: PutValue = (addValue) => set({ addValue });
   return (
     <fieldset className="flex min-w-0 flex-col gap-3" disabled={busy}>
-      <AddHead title={`${IMPORT_EMOJIS[type]} ${IMPORT_LABELS[type]} 가져오기`} />
+      <AddHead title={`${IMPORT_EMOJIS[type]} ${importLabel(type)} 가져오기`} />
       <ValueFields type={type} value={value} put={put} rows={8} />
       {type === 'text' && <Hint>{countOf(value)}</Hint>}
       <button
@@ -114,7 +114,7 @@ export function ImportFields({ node: { id, type, value = '' } }: { node: Workflo
   const isText = type === 'text';
   return (
     <>
-      {!isText && <Heading>{IMPORT_LABELS[type]} 파일</Heading>}
+      {!isText && <Heading>{importLabel(type)} 파일</Heading>}
       <ValueFields type={type} value={value} put={intoNode(id)} rows={10} />
       <Hint>
         {isText
