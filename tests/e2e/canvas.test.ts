@@ -98,6 +98,37 @@ test('pictures are linked by dragging and by clicking, and their links moved and
   ]);
 });
 
+test('a linked picture follows to the slot of another model, and nothing is paid for without it', async () => {
+  const { page, frame, open, post, select, button, run, sees, jobs } = await canvasUser();
+  const png = await picture(8, 8).png().toBuffer();
+  const { url } = await post('/uploads', { data_url: `data:image/png;base64,${png.toString('base64')}` });
+  const photo = { type: 'image', source: 'asset', value: url } as const;
+  await open(
+    { ...photo, id: 'n1' },
+    { ...photo, id: 'n2' },
+    {
+      id: 'n3',
+      type: 'image',
+      model: 'sample-image',
+      prompt: '밤',
+      params: { ref_images: [ref('n1'), ref('n2')] },
+    },
+  );
+  await select('n3');
+  await frame.getByLabel('모델').selectOption('샘플 · 이미지 편집');
+  await sees('n3 의 바탕 이미지 자리로 옮겼어요.');
+  for (const name of ['▷ 실행', '창으로 열기 ↗', '▷ 전체 실행']) {
+    await button(name).click();
+    await sees('n3 노드의 모델이 받지 못하는 연결이 있어요');
+    await select('n3');
+  }
+  expect(jobs).toEqual([]);
+  await select('n2');
+  await page.keyboard.press('Delete');
+  await run('n3');
+  expect(jobs[0]?.params).toMatchObject({ init_image: url });
+});
+
 test('a node of a type that came after this page is shown under its own name', async () => {
   const { page, store, card, drag, select, sees, links } = await canvasUser();
   const wf = await store([

@@ -2,7 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import { type Model, type NodeType, studioApi, type WorkflowNode } from '../../../lib/api/index.ts';
 import { HOME_VIEW, toCanvas, toScreen, wheelFactor, zoomAbout } from './geometry.ts';
 import { autoLayout, contentOf, mergedNodes, placeForNew, storedNodes } from './layout.ts';
-import { planLink } from './linking.ts';
+import { ignoresLink, planLink, withModel } from './linking.ts';
 import { deriveLinks, detached, downstreamOf, slotOf, sourcesFirst, stripReferences } from './links.ts';
 import { inputSlots, modelIdOf } from './models.ts';
 import { idsOf, type Slot, unsavedWorkflow } from './nodes.ts';
@@ -76,6 +76,7 @@ describe('linking', () => {
     video: [
       model('glide', 1, 'prompt', 'start_frame', 'end_frame'),
       model('mix', 0, 'prompt', 'start_frame', 'ref_images'),
+      model('plain', 0, 'prompt'),
     ],
   };
   const sources = [
@@ -134,6 +135,31 @@ describe('linking', () => {
     [['a', ['a', 'end_frame']], '이미 연결돼 있어요'],
     [['a', ['b', 'start_frame']], '시작 프레임 자리에 이미 연결이 있어요'],
   ])('%j is refused', (links, words) => expect(link(video('glide'), ...links).message).toContain(words));
+
+  test.each<[string, string | undefined, Record<string, unknown>, object, boolean]>([
+    [
+      'mix',
+      'glide',
+      { start_frame: ref('a'), ref_images: [ref('b'), 'kept'] },
+      { end_frame: ref('b'), ref_images: ['kept'] },
+      false,
+    ],
+    ['glide', 'mix', { end_frame: ref('b') }, { start_frame: ref('b'), end_frame: '' }, false],
+    [
+      'mix',
+      undefined,
+      { ref_images: [ref('a'), ref('b'), ref('c')] },
+      { end_frame: ref('b'), ref_images: [ref('c')] },
+      true,
+    ],
+    ['glide', 'plain', { start_frame: ref('a') }, { start_frame: ref('a') }, true],
+    ['glide', 'unlisted', { start_frame: ref('a') }, { start_frame: ref('a') }, false],
+  ])('from %s to %s, %j becomes %j; links are ignored: %s', (from, to, params, expected, ignored) => {
+    const before = node('v', 'video', { model: from, prompt: 'go', params });
+    const after = { ...before, ...withModel(before, to, models).changes };
+    expect(after).toMatchObject({ model: to, params: expected });
+    expect(ignoresLink(after, models)).toBe(ignored);
+  });
 
   test('a link may close no loop, however long', () => {
     expect(planLink([node('a'), after('b', 'a'), after('c', 'b')], models, 'c', 'a').error).toContain('고리');

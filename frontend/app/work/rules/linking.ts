@@ -1,9 +1,9 @@
-/** What becomes of a node when another is linked into it. */
+/** What becomes of a node when another is linked into it, and of its links when it takes another model. */
 import type { WorkflowNode } from '../../../lib/api/index.ts';
 import { kindLabel } from '../../../lib/runs/labels.ts';
 import { referenceTo, sourcesOf } from '../../../lib/runs/references.ts';
-import { downstreamOf, isFilled, linkedTypes, slotOf } from './links.ts';
-import { type Models, modelsFor } from './models.ts';
+import { downstreamOf, isFilled, linkedTypes, linksIn, slotOf } from './links.ts';
+import { inputSlots, type Models, modelOf, modelsFor } from './models.ts';
 import { IMAGE_SLOTS, type ImageSlot, imageSlotsOf, LIST_SLOTS, SLOT_LABELS, type Slot } from './nodes.ts';
 
 /** Empty when there is nothing to do. */
@@ -20,17 +20,44 @@ const intoPrompt = (source: WorkflowNode, target: WorkflowNode) => ({
 });
 
 /** A list gains the reference; any other slot holds it in place of what it held. */
-export function intoSlot(sourceId: string, { params }: WorkflowNode, slot: ImageSlot) {
-  const reference = referenceTo(sourceId);
-  return {
-    params: {
-      ...params,
-      [slot]: LIST_SLOTS.includes(slot) ? [params?.[slot] || [], reference].flat() : reference,
-    },
-  };
-}
+const withReference = ({ params }: WorkflowNode, slot: ImageSlot, reference: string) => ({
+  ...params,
+  [slot]: LIST_SLOTS.includes(slot) ? [params?.[slot] || [], reference].flat() : reference,
+});
+
+export const intoSlot = (sourceId: string, node: WorkflowNode, slot: ImageSlot) => ({
+  params: withReference(node, slot, referenceTo(sourceId)),
+});
 
 const hasRoom = (node: WorkflowNode, slot: ImageSlot) => LIST_SLOTS.includes(slot) || !isFilled(node, slot);
+
+/** The node's links as another model takes them: from slots that it lacks to free ones that it has, if there are any. */
+export function withModel(node: WorkflowNode, model: string | undefined, models: Models) {
+  const slots = inputSlots({ ...node, model }, models).filter((slot) => slot !== 'prompt');
+  const moved: ImageSlot[] = [];
+  let next = node;
+  for (const old of IMAGE_SLOTS.filter((slot) => !slots.includes(slot))) {
+    for (const link of linksIn(node, old)) {
+      const slot = slots.find((one) => hasRoom(next, one));
+      if (!slot) break;
+      const held = next.params?.[old];
+      const rest = Array.isArray(held) ? held.filter((one) => one !== link) : '';
+      next = { ...next, params: { ...next.params, [old]: rest } };
+      next = { ...next, params: withReference(next, slot, link) };
+      moved.push(slot);
+    }
+  }
+  return { changes: { model, ...(next !== node && { params: next.params }) }, moved };
+}
+
+/** Whether a link leads where the node's model takes nothing: the result would be made, and paid for, without it. */
+export function ignoresLink(node: WorkflowNode, models: Models): boolean {
+  const capabilities = modelOf(node, models)?.capabilities;
+  if (!capabilities) return false;
+  const slots = IMAGE_SLOTS.filter((slot) => linksIn(node, slot).length > 0);
+  const isAsked = node.type !== 'text' && isFilled(node, 'prompt');
+  return [...slots, ...(isAsked ? ['prompt'] : [])].some((slot) => !capabilities.includes(slot));
+}
 
 function planSlotLink(source: WorkflowNode, target: WorkflowNode, slot: Slot): LinkPlan {
   const kind = kindLabel(source.type);
@@ -69,7 +96,7 @@ function planFreeLink(
   if (source.type === 'text') {
     if (!target.model || own.length > 0) return { changes: intoPrompt(source, target) };
     return {
-      changes: { ...intoPrompt(source, target), model: first.id },
+      changes: { ...intoPrompt(source, target), ...withModel(target, first.id, models).changes },
       info: `${target.id} 모델을 ${first.name || first.id}(으)로 바꿨어요 — 글 입력을 받는 모델이에요.`,
     };
   }

@@ -31,6 +31,12 @@ export function isFilled(node: WorkflowNode, slot: Slot): boolean {
   return Array.isArray(held) ? held.length > 0 : typeof held === 'string' && held.trim() !== '';
 }
 
+/** What a slot holds of other nodes, each as it stands there. */
+export function linksIn({ params }: WorkflowNode, slot: Slot): string[] {
+  const texts = [params?.[slot]].flat().filter((held) => typeof held === 'string');
+  return texts.filter((text) => referencesIn(text).length > 0);
+}
+
 /** The node itself and all that depend on it. */
 export function downstreamOf(nodes: readonly WorkflowNode[], id: string): string[] {
   const links = deriveLinks(nodes);

@@ -16,11 +16,15 @@ export const modelsFor = (models: Models, type: NodeType, sources: readonly Node
 export const modelIdOf = (node: Pick<WorkflowNode, 'type' | 'model'>, models: Models) =>
   node.model || modelsFor(models, node.type)[0]?.id;
 
-/** A model that the catalog lacks counts as taking a prompt and nothing else. */
-function capabilitiesOf(node: WorkflowNode, models: Models): readonly string[] {
+/** Nothing when the catalog lacks it. */
+export function modelOf(node: WorkflowNode, models: Models): Model | undefined {
   const modelId = modelIdOf(node, models);
-  return models[node.type]?.find(({ id }) => id === modelId)?.capabilities ?? ['prompt'];
+  return models[node.type]?.find(({ id }) => id === modelId);
 }
+
+/** A model that the catalog lacks counts as taking a prompt and nothing else. */
+const capabilitiesOf = (node: WorkflowNode, models: Models): readonly string[] =>
+  modelOf(node, models)?.capabilities ?? ['prompt'];
 
 export const takesPrompt = (node: WorkflowNode, models: Models) =>
   capabilitiesOf(node, models).includes('prompt');

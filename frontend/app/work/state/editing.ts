@@ -2,7 +2,7 @@
 import type { NodeType, Workflow } from '../../../lib/api/index.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { autoLayout, placeForNew } from '../rules/layout.ts';
-import { intoSlot, planLink } from '../rules/linking.ts';
+import { intoSlot, planLink, withModel } from '../rules/linking.ts';
 import { downstreamOf, slotOf, stripReferences } from '../rules/links.ts';
 import { modelIdOf } from '../rules/models.ts';
 import {
@@ -94,6 +94,14 @@ export function updateNode(id: string, changes: Partial<CanvasNode>): void {
   set({ info: '' });
 }
 
+export function chooseModel(id: string, model: string | undefined): void {
+  const node = findNode(id);
+  if (!node) return;
+  const { changes, moved } = withModel(node, model, get().models);
+  updateNode(id, changes);
+  if (moved.length > 0) set({ info: movedTo(id, moved) });
+}
+
 export function deleteNode(id: string): void {
   const { nodes } = get();
   set({
@@ -117,13 +125,16 @@ export function linkNodes(sourceId: string, targetId: string, slot?: Slot): void
   set({ error: '', ...(info && { info }) });
 }
 
+const movedTo = (id: string, slots: readonly ImageSlot[]) =>
+  `${id} 의 ${[...new Set(slots)].map((slot) => SLOT_LABELS[slot]).join('·')} 자리로 옮겼어요.`;
+
 export function moveLink(sourceId: string, targetId: string, slot: ImageSlot): void {
   const target = findNode(targetId);
   set({ linkMenu: undefined });
   if (!target || slotOf(target, sourceId) === slot) return;
   const stripped = stripReferences(target, sourceId);
   updateNode(targetId, { prompt: stripped.prompt, ...intoSlot(sourceId, stripped, slot) });
-  set({ info: `${targetId} 의 ${SLOT_LABELS[slot]} 자리로 옮겼어요.` });
+  set({ info: movedTo(targetId, [slot]) });
 }
 
 export function cutLink(sourceId: string, targetId: string): void {

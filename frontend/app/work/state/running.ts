@@ -22,6 +22,7 @@ import {
 import { fetchRun, runFolder } from '../../../lib/runs/run-store.ts';
 import { confirmRun, openFirstStep, openStep, refuseMissing } from '../../../lib/runs/start.ts';
 import { stepOf } from '../../../lib/runs/steps.ts';
+import { ignoresLink } from '../rules/linking.ts';
 import { modelIdOf, takesPrompt } from '../rules/models.ts';
 import { idsOf, importValues, isBlank, isImport } from '../rules/nodes.ts';
 import { chatOf, failureOf, resultOf } from '../rules/results.ts';
@@ -67,6 +68,12 @@ function refuseNodes(nodes: readonly WorkflowNode[], words: string): void {
 
 const lacksPrompt = (node: WorkflowNode) =>
   !node.source && takesPrompt(node, get().models) && isBlank(node.prompt);
+
+const refuseIgnoredLinks = (nodes: readonly WorkflowNode[]) =>
+  refuseNodes(
+    nodes.filter((node) => ignoresLink(node, get().models)),
+    '노드의 모델이 받지 못하는 연결이 있어요 — 모델을 바꾸거나 그 연결을 끊어주세요.',
+  );
 
 const setState = (id: string, state: NodeState) =>
   set(({ states }) => ({ states: { ...states, [id]: state }, dirty: true }));
@@ -151,6 +158,7 @@ export const runNode = (nodeId: string, followUp = '') =>
     if (!model) throw new Error(`${kindLabel(node.type)} 모델을 불러오지 못했습니다.`);
     if (!followUp)
       refuseNodes([node].filter(lacksPrompt), '노드의 프롬프트를 적어주세요 — 오른쪽 입력칸이 비어 있어요.');
+    refuseIgnoredLinks([node]);
     set({ error: '', info: '', runningNode: nodeId });
     try {
       return await generate(ready, model, followUp);
@@ -194,6 +202,7 @@ export const openNodeWindow = (nodeId: string) =>
       set({ error: '', info: `${nodeId} 노드의 ${words}` });
       openTool({ app: node.type, rsid, step: step.index, ...place });
     } else {
+      refuseIgnoredLinks([node]);
       const words = isChat ? '창에서 시작했습니다.' : '창으로 열었습니다. 옵션을 확인하고 실행하세요.';
       set({ error: '', info: `${nodeId} 노드를 ${words}` });
       openStep({ ...step, prompt: step.prompt.slice(0, 2000) }, { ...place, run: isChat });
@@ -215,6 +224,7 @@ async function checkNodes(nodes: readonly WorkflowNode[]): Promise<void> {
       );
   }
   refuseNodes(nodes.filter(lacksPrompt), '노드의 프롬프트가 비어 있어요 — 적은 뒤 실행해주세요.');
+  refuseIgnoredLinks(nodes);
 }
 
 export const runAll = () =>

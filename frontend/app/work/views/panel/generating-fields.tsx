@@ -6,7 +6,7 @@ import { kindLabel } from '../../../../lib/runs/labels.ts';
 import { linkedTypes } from '../../rules/links.ts';
 import { acceptsSource } from '../../rules/models.ts';
 import { PLACEHOLDERS } from '../../rules/nodes.ts';
-import { updateNode } from '../../state/editing.ts';
+import { chooseModel, updateNode } from '../../state/editing.ts';
 import { openNodeWindow, runNode } from '../../state/running.ts';
 import { useCanvas } from '../../state/store.ts';
 import { TextField } from './parts.tsx';
@@ -27,7 +27,7 @@ export function ModelField({ node }: NodeProps) {
         id={id}
         className="field py-1.5 disabled:opacity-60"
         value={node.model ?? ''}
-        onChange={(event) => updateNode(node.id, { model: event.target.value || undefined })}
+        onChange={(event) => chooseModel(node.id, event.target.value || undefined)}
       >
         <option value="">기본 모델 (실행 시 선택)</option>
         {/* Else the default would look chosen, and could not be. */}
