@@ -177,12 +177,13 @@ test('a merge is saved as one new workflow, even when reading it back fails', as
 });
 
 test('files and library results come in without credits, also before the first save', async () => {
-  const { page, frame, board, post, dropTile, button, card, sees, jobs, run, select, prompt } =
+  const { page, frame, board, post, read, dropTile, button, card, sees, jobs, run, select, prompt } =
     await canvasUser();
   const make = (text: string) =>
     post('/generate/jobs', { model_id: 'sample-chat', params: { prompt: text }, session_id: 's_a' });
   for (const text of ['첫째', '둘째']) await make(text);
-  await expect.poll(async () => (await (await page.request.get('/api/generations')).json()).length).toBe(2);
+  await expect.poll(async () => (await read('/generations')).length).toBe(2);
+  const [, first] = await read('/generations');
   await page.goto('/studio/canvas');
   await button('💬 채팅').click();
   await button(/sample-chat/).dblclick();
@@ -191,6 +192,8 @@ test('files and library results come in without credits, also before the first s
   await card('n2').getByText('둘째').waitFor();
   await dropTile(card('n1'), { modality: 'image', session_id: 's_a' });
   await sees('이 노드는 채팅 인데 이미지 결과예요.');
+  await dropTile(card('n1'), { modality: 'text', session_id: 's_a', id: first.id });
+  await card('n1').getByText('첫째').waitFor();
 
   async function choose(
     kind: string,
@@ -225,5 +228,5 @@ test('files and library results come in without credits, also before the first s
   await button('확인').click();
   await select('n4');
   await run('n4');
-  expect(jobs[0]?.params.prompt).toMatch(/^\$& > 둘째/);
+  expect(jobs[0]?.params.prompt).toMatch(/^\$& > 첫째/);
 });

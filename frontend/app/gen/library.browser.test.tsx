@@ -35,6 +35,24 @@ test('deleting asks with the number that the service holds, and deletes nothing 
   await expect.poll(names).toEqual([]);
 });
 
+test.each([
+  ['a tile', 'library', '삭제'],
+  ['a folder', 'library', '폴더 삭제'],
+  ['a result', 'image', '이 결과물만 삭제'],
+  ['a session', 'image', '이 세션의 기록을 모두 삭제'],
+  ['a chat', 'text', '이 대화 삭제'],
+])('"취소" leaves %s where it is', async (_, tab, title) => {
+  const { asked } = openWorkspace(`embed=${tab}&rsid=s_1`, {
+    'GET /generations': () => [libraryItem(1, { modality: tab === 'text' ? 'text' : 'image' })],
+    'GET /generations/folders': () => [folder],
+    'GET /models': () => ({}),
+  });
+  await page.getByTitle(title, { exact: true }).click();
+  await button('취소').click();
+  await expect.poll(() => page.getByRole('dialog').query()).toBeNull();
+  expect(asked.filter(([name]) => name.startsWith('DELETE'))).toEqual([]);
+});
+
 test('further pages load by themselves, and what they repeat is shown once', async () => {
   const items = Array.from({ length: 50 }, (_, id) =>
     libraryItem(id, { session_id: id < 49 ? 's_a' : 's_b' }),

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ModelCatalog } from '../../lib/api/index.ts';
 import type { Answers } from '../../testing/service.ts';
-import { doneJob, libraryItem, openWorkspace, queryOf } from '../../testing/workspace.tsx';
+import { doneJob, dropOnPage, libraryItem, openWorkspace, queryOf } from '../../testing/workspace.tsx';
 import { workspace } from './state/workspace.ts';
 
 const catalog: ModelCatalog = {
@@ -140,6 +140,32 @@ test('a restored session goes on from its newest picture, which can be mentioned
   await button('확인').click();
   await expect.poll(() => workspace().results).toEqual(items);
   expect(workspace().params.ref_images).toEqual([]);
+});
+
+test('a restored session continues its last prompt, with a dropped picture and without a deleted one', async () => {
+  const item = libraryItem(7, { session_id: 's_a', outputs: [`${PICTURE}?1`, `${PICTURE}?2`] });
+  const deleted: unknown[] = [];
+  const { jobs } = await open('embed=image&rsid=s_a', {
+    'GET /generations': () => [item],
+    'DELETE /generations/7': ({ path }) => ({ count: deleted.push(queryOf(path).output) }),
+  });
+  await page.getByTitle('이 결과물만 삭제').last().click();
+  await button('확인').click();
+  await expect.poll(() => workspace().results).toMatchObject([{ outputs: [`${PICTURE}?1`] }]);
+  expect(deleted).toEqual([`${PICTURE}?2`]);
+
+  dropOnPage(new File(['?'], 'a.png', { type: 'image/png' }));
+  await expect.poll(() => workspace().params.ref_images).toHaveLength(2);
+  await box.fill('밤으로');
+  await userEvent.keyboard('{Enter}');
+  expect(jobs()).toMatchObject([
+    {
+      params: {
+        prompt: '그림 7\n\n밤으로',
+        ref_images: [`${PICTURE}?1`, expect.stringMatching(/^data:image\/png/)],
+      },
+    },
+  ]);
 });
 
 test('a download that fails is said where it can be seen; a cancelled one is not', async () => {
