@@ -95,6 +95,7 @@ test.each([
     await expect.element(box).toHaveValue('고양이\n비');
     await expect.element(button('▷')).toBeEnabled();
     expect(button('다시 시도').elements()).toHaveLength(Number(offered));
+    expect(workspace().error.includes('라이브러리에서 확인해주세요')).toBe(!offered);
   },
 );
 

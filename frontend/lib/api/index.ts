@@ -26,4 +26,12 @@ export const studioApi = {
 
 export { FailedJob } from './jobs.ts';
 export type * from './records.ts';
-export { adminFetch, isRefusal, messageOf, reasonOf, ServiceError, statusOf } from './request.ts';
+export {
+  adminFetch,
+  isRefusal,
+  isUnanswered,
+  messageOf,
+  reasonOf,
+  ServiceError,
+  statusOf,
+} from './request.ts';

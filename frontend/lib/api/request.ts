@@ -56,7 +56,11 @@ export const reasonOf = (error: unknown) => messageOf(error, '알 수 없는 오
 export const statusOf = (error: unknown) => (error instanceof ServiceError ? error.status : undefined);
 
 /**
- * Whether the service itself said no. Without an answer, or with one from a gateway that lost the line (502) or the
- * patience (504), a call may have been carried out and paid for: nobody may offer to repeat it.
+ * Whether there was no answer, or only that of a gateway which lost the line (502) or the patience (504). The call may
+ * have been carried out and paid for: nobody may offer to repeat it.
  */
-export const isRefusal = (error: unknown) => ![undefined, 502, 504].includes(statusOf(error));
+export const isUnanswered = (error: unknown) =>
+  error instanceof TypeError || [502, 504].includes(statusOf(error) ?? 0);
+
+/** Whether the service itself said no. */
+export const isRefusal = (error: unknown) => statusOf(error) !== undefined && !isUnanswered(error);

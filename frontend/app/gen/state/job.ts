@@ -1,4 +1,4 @@
-import { reasonOf, statusOf, studioApi } from '../../../lib/api/index.ts';
+import { isUnanswered, reasonOf, statusOf, studioApi } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import type { Params } from '../rules/models.ts';
 import { boundWorkflowId } from './binding.ts';
@@ -21,5 +21,8 @@ export const duringCall = (call: () => Promise<void>) =>
 
 export function failureText(what: string, error: unknown): string {
   const status = statusOf(error);
-  return `${what}${status ? ` (${status})` : ''}: ${reasonOf(error)}`;
+  const text = `${what}${status ? ` (${status})` : ''}: ${reasonOf(error)}`;
+  return isUnanswered(error)
+    ? `${text} — 이미 만들어졌을 수 있으니, 다시 보내기 전에 라이브러리에서 확인해주세요.`
+    : text;
 }
