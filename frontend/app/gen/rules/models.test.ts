@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import type { Model, ModelControl } from '../../../lib/api/index.ts';
-import { offeredParams, type Params, placePictures, restorableParams, sentParams } from './models.ts';
+import {
+  offeredParams,
+  type Params,
+  placePictures,
+  restorableParams,
+  sentParams,
+  withPicturesPlaced,
+} from './models.ts';
 import { ratioTrack, typicalRatio } from './ratios.ts';
 import { downloadName, ratioStyle } from './results.ts';
 
@@ -49,6 +56,19 @@ test.each([
   [settings(['prompt'], {}), undefined],
 ])('dropped pictures find their place (%#)', (given, placed) => {
   expect(placePictures(given, ['a', 'b'])).toEqual(placed);
+});
+
+test.each([
+  [
+    ['init_image', 'ref_images'],
+    { seed: 1, init_image: 'a', ref_images: ['b'] },
+    { seed: 1, ref_images: ['b', 'a'] },
+  ],
+  [['init_image'], { ref_images: ['a'] }, { init_image: 'a' }],
+  [['start_frame', 'end_frame'], { start_frame: 'a', end_frame: 'b' }, { start_frame: 'a', end_frame: 'b' }],
+  [['prompt'], { init_image: 'a' }, { init_image: 'a' }],
+])("a step's pictures go where a model with %j is sent them", (capabilities, params, placed) => {
+  expect(withPicturesPlaced(settings(capabilities, params))).toEqual(placed);
 });
 
 test('ratios run from tall to wide', () => {

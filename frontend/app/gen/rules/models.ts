@@ -15,6 +15,10 @@ const PICTURE_SLOTS = ['init_image', 'start_frame', 'end_frame', 'ref_images'];
 export const accepts = (model: Model | undefined, key: string): boolean =>
   model?.capabilities?.includes(key) ?? false;
 
+/** A model that takes references is sent no `init_image` beside them. */
+const isSent = (model: Model | undefined, key: string): boolean =>
+  accepts(model, key) && !(key === 'init_image' && accepts(model, 'ref_images'));
+
 export const takesPrompt = (model: Model | undefined): boolean =>
   !Array.isArray(model?.capabilities) || accepts(model, 'prompt');
 
@@ -74,7 +78,7 @@ export function sentParams(settings: Settings): Params {
   ]);
   return paramsWhere(
     Object.fromEntries(values),
-    (key, value) => value != null && value !== '' && !(key === 'init_image' && accepts(model, 'ref_images')),
+    (key, value) => value != null && value !== '' && isSent(model, key),
   );
 }
 
@@ -99,6 +103,16 @@ export function placePictures(settings: Settings, sources: readonly string[]): P
   if (!accepts(model, 'start_frame')) return undefined;
   const endIsNext = params.start_frame && accepts(model, 'end_frame') && !params.end_frame;
   return { [endIsNext ? 'end_frame' : 'start_frame']: sources[0] };
+}
+
+/** The params with the pictures where the model is sent them. Where it takes none, they wait for another model. */
+export function withPicturesPlaced(settings: Settings): Params {
+  const { model, params } = settings;
+  const strays = PICTURE_SLOTS.filter((key) => params[key] && !isSent(model, key));
+  const kept = paramsWhere(params, (key) => !strays.includes(key));
+  const sources = strays.flatMap((key) => textList([params[key]].flat()));
+  const placed = sources.length > 0 && placePictures({ ...settings, params: kept }, sources);
+  return placed ? { ...kept, ...placed } : params;
 }
 
 /** The params without pictures that no longer exist: a job that is sent one fails. */

@@ -10,6 +10,7 @@ import {
   paramsWhere,
   restorableParams,
   textList,
+  withPicturesPlaced,
 } from '../rules/models.ts';
 import type { PageRequest } from '../rules/request.ts';
 import { newestOutput } from '../rules/results.ts';
@@ -93,11 +94,13 @@ function applyRequest({ tab, modelId, params, frame }: PageRequest): void {
   if (models.length === 0) return;
   const named = models.find(({ id }) => id === modelId);
   if (modelId && !named) showError(`워크플로우가 지정한 모델(${modelId})이 없어 기본 모델로 엽니다.`);
-  const model = named ?? selected;
   const values = paramsWhere(params, (key) => controls.some((control) => control.key === key));
-  const framed = tab === 'video' && frame && [model, ...models].find((one) => accepts(one, 'start_frame'));
-  if (framed) selectModel(framed, { ...values, start_frame: frame });
-  else selectModel(model, values);
+  const chosen = named ?? selected;
+  const framed =
+    tab === 'video' && frame ? [chosen, ...models].find((one) => accepts(one, 'start_frame')) : undefined;
+  const model = framed ?? chosen;
+  const given = { ...values, ...(framed && { start_frame: frame }) };
+  selectModel(model, withPicturesPlaced({ controls, model, params: given }));
 }
 
 /** An address is too short for a step's prompt and parameters: they come from its node and its run. */
