@@ -12,13 +12,19 @@ export const readAsDataUrl = (file: Blob, failure = '파일을 읽지 못했습�
     reader.readAsDataURL(file);
   });
 
+const UTF_16_MARKS: Readonly<Record<string, string>> = { '255,254': 'utf-16le', '254,255': 'utf-16be' };
+
 /**
  * Spreadsheets and notepads of Korean Windows save UTF-16 with a mark, or EUC-KR. A zero byte, or what is a letter in
  * none of them, tells a document that only its own program reads.
  */
-export function decodeText(bytes: Uint8Array): string {
-  const mark = bytes[0] === 0xff && bytes[1] === 0xfe ? 'utf-16le' : bytes[0] === 0xfe && 'utf-16be';
-  for (const encoding of mark ? [mark] : ['utf-8', 'euc-kr']) {
+export async function readText(file: Blob): Promise<string> {
+  const bytes = await file.arrayBuffer().then(
+    (buffer) => new Uint8Array(buffer),
+    () => Promise.reject(new Error('파일을 읽지 못했습니다.')),
+  );
+  const marked = UTF_16_MARKS[String(bytes.subarray(0, 2))];
+  for (const encoding of marked ? [marked] : ['utf-8', 'euc-kr']) {
     try {
       const text = new TextDecoder(encoding, { fatal: true }).decode(bytes);
       if (!text.includes('\0')) return text;
@@ -27,13 +33,6 @@ export function decodeText(bytes: Uint8Array): string {
     }
   }
   throw new Error('글로 읽을 수 없는 파일이에요 — txt·csv·PDF 로 저장해서 넣어주세요.');
-}
-
-export async function readText(file: Blob): Promise<string> {
-  const bytes = await file.arrayBuffer().catch(() => {
-    throw new Error('파일을 읽지 못했습니다.');
-  });
-  return decodeText(new Uint8Array(bytes));
 }
 
 /** Opens the system's file chooser, anew each time, so that the same file can be chosen twice. None when cancelled. */

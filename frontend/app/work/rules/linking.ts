@@ -54,9 +54,9 @@ export function withModel(node: WorkflowNode, model: string | undefined, models:
 export function ignoresLink(node: WorkflowNode, models: Models): boolean {
   const capabilities = modelOf(node, models)?.capabilities;
   if (!capabilities) return false;
-  const slots = IMAGE_SLOTS.filter((slot) => linksIn(node, slot).length > 0);
-  const isAsked = node.type !== 'text' && isFilled(node, 'prompt');
-  return [...slots, ...(isAsked ? ['prompt'] : [])].some((slot) => !capabilities.includes(slot));
+  const linked: Slot[] = IMAGE_SLOTS.filter((slot) => linksIn(node, slot).length > 0);
+  if (node.type !== 'text' && isFilled(node, 'prompt')) linked.push('prompt');
+  return linked.some((slot) => !capabilities.includes(slot));
 }
 
 function planSlotLink(source: WorkflowNode, target: WorkflowNode, slot: Slot): LinkPlan {
