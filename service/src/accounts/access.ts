@@ -34,13 +34,20 @@ const openTo =
   (address: Address, handler: Handler<Me>): Route => ({
     address,
     async answer(db, http) {
-      const caller = callerOf(db, http);
-      const me = admit(caller);
-      if (caller?.view_only && isWrite(http) && address !== 'POST /auth/logout')
-        refuse(403, '보기 전용이라 만들거나 바꿀 수 없어요.');
+      function admitted(): Me {
+        const caller = callerOf(db, http);
+        const me = admit(caller);
+        if (caller?.viewer && isWrite(http) && address !== 'POST /auth/logout')
+          refuse(403, '보기 전용이라 만들거나 바꿀 수 없어요.');
+        return me;
+      }
+      admitted();
       // A form of another site cannot carry this content type.
       const isJson = /^application\/json\b/i.test(http.req.header('Content-Type') ?? '');
-      const json: unknown = isJson ? await http.req.json().catch(() => undefined) : undefined;
+      const sent: unknown =
+        isWrite(http) && (await (isJson ? http.req.json() : http.req.formData()).catch(() => undefined));
+      // Asked again: the account may have gone while the body arrived.
+      const me = admitted();
       const param = (name: string) => http.req.param(name) ?? '';
       return handler({
         http,
@@ -50,7 +57,7 @@ const openTo =
         // The client sends every key, also those that it has no value for.
         query: (schema) =>
           checked(schema, Object.fromEntries(Object.entries(http.req.query()).filter(([, value]) => value))),
-        body: (schema) => (isJson ? checked(schema, json) : refuse(415, 'JSON 요청만 받아요.')),
+        body: (schema) => (isJson ? checked(schema, sent) : refuse(415, 'JSON 요청만 받아요.')),
       });
     },
   });

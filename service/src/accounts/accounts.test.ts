@@ -1,7 +1,10 @@
 import { createHash } from 'node:crypto';
+import { once } from 'node:events';
 import { readdirSync, readFileSync } from 'node:fs';
+import { request } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
+import { formOf, pdf } from '../../testing/media.ts';
 import { emptyService, PASSWORD, school } from '../../testing/service.ts';
 
 afterEach(() => vi.useRealTimers());
@@ -114,6 +117,11 @@ test('a reset link is good once and for half an hour, and ends all sessions', as
     200, 400, 401,
   ]);
   await kim.does('POST /auth/login', { user_id: 'kim', password: 'a new password' });
+
+  await boss.does('PUT /users/boss', { email: 'boss@school.test' });
+  await boss.does('POST /auth/impersonate', { user_id: 'kim' });
+  await request('boss');
+  expect([await confirm(token()), await boss.status('GET /auth/me')]).toEqual([200, 401]);
 });
 
 test("an operator looks through a user's account for half an hour, and changes nothing", async () => {
@@ -129,6 +137,44 @@ test("an operator looks through a user's account for half an hour, and changes n
   expect(await boss.status('GET /auth/me')).toBe(401);
   vi.useRealTimers();
   await Object.assign(boss, { cookie }).does('POST /auth/logout');
+});
+
+test("an operator's view of a user ends with their account, and so does a request whose body is arriving", async () => {
+  const { boss, enrol, stranger, origin } = await school();
+  const lee = await enrol('lee', { role: 'admin' });
+  const viewing = stranger();
+  await viewing.does('POST /auth/login', person('lee'));
+  await viewing.does('POST /auth/impersonate', { user_id: 'kim' });
+
+  /** Gives what sends the body, once the service has the head. */
+  async function begin(path: string, body: BodyInit) {
+    const whole = new Request(origin, { method: 'POST', body });
+    const headers = Object.fromEntries(whole.headers);
+    const bytes = Buffer.from(await whole.arrayBuffer());
+    const sending = request(`${origin}/api${path}`, {
+      method: 'POST',
+      headers: {
+        ...headers,
+        cookie: lee.cookie,
+        'Content-Length': bytes.length,
+        Expect: '100-continue',
+      },
+    });
+    await once(sending, 'continue');
+    return async () => {
+      sending.end(bytes);
+      const [reply] = await once(sending, 'response');
+      return reply.resume().statusCode;
+    };
+  }
+  const finish = [
+    await begin('/users', new Blob([JSON.stringify(person('park'))], { type: 'application/json' })),
+    await begin('/tools/pdf/extract-text', formOf({ 'a.pdf': pdf('a') })),
+  ];
+  await boss.does('DELETE /users/lee');
+  expect([await finish[0]?.(), await finish[1]?.(), await viewing.status('GET /auth/me')]).toEqual([
+    401, 401, 401,
+  ]);
 });
 
 test('names and addresses are taken once, and a name made anew inherits nothing', async () => {

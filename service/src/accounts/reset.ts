@@ -54,7 +54,7 @@ export function resetRoutes(db: Database, { dataFolder, publicOrigin }: ServiceS
         const account = owner() ?? spent();
         db.run('UPDATE accounts SET password = ? WHERE id = ?', password, account);
         db.run('DELETE FROM reset_tokens WHERE account = ?', account);
-        db.run('DELETE FROM sessions WHERE account = ?', account);
+        db.run('DELETE FROM sessions WHERE account = ? OR viewer = ?', account, account);
       });
     }),
   ];

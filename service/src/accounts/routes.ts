@@ -68,7 +68,7 @@ export const accountRoutes = (db: Database, settings: ServiceSettings): Route[] 
     db.transaction(() => {
       db.insert('operator_views', { operator: me.user_id, viewed: viewed.user_id, created_at: stamp() });
       closeSession(db, http);
-      openSession(db, http, viewed, { viewOnly: true });
+      openSession(db, http, viewed, me);
     });
   }),
 ];

@@ -7,8 +7,8 @@ import type { Account } from './accounts.ts';
 
 const COOKIE = 'tavo_session';
 
-/** `view_only` while an operator looks through this account. */
-export type Caller = Account & { readonly view_only: number };
+/** `viewer` is the operator who looks through this account, and may change nothing. */
+export type Caller = Account & { readonly viewer: number | null };
 
 export const newToken = (): string => randomBytes(32).toString('base64url');
 
@@ -20,16 +20,16 @@ const sentHash = (http: Context) => hashOf(getCookie(http, COOKIE) ?? '');
 const setCookie = (http: Context, value: string, lifetime: number) =>
   http.header('Set-Cookie', `${COOKIE}=${value}; HttpOnly; SameSite=Lax; Path=/; Max-Age=${lifetime / 1000}`);
 
-export function openSession(db: Database, http: Context, account: Account, { viewOnly = false } = {}): void {
+export function openSession(db: Database, http: Context, account: Account, viewer?: Account): void {
   const token = newToken();
-  const lifetime = viewOnly ? 30 * MINUTE : 30 * DAY;
+  const lifetime = viewer ? 30 * MINUTE : 30 * DAY;
   db.transaction(() => {
     db.run('DELETE FROM sessions WHERE expires_at <= ?', stamp());
     db.insert('sessions', {
       token_hash: hashOf(token),
       account: account.id,
       expires_at: stamp(lifetime),
-      view_only: viewOnly,
+      viewer: viewer?.id ?? null,
     });
   });
   setCookie(http, token, lifetime);
@@ -42,7 +42,7 @@ export function closeSession(db: Database, http: Context): void {
 
 export const callerOf = (db: Database, http: Context) =>
   db.get<Caller>(
-    'SELECT accounts.*, view_only FROM sessions JOIN accounts ON id = account WHERE token_hash = ? AND expires_at > ?',
+    'SELECT accounts.*, viewer FROM sessions JOIN accounts ON id = account WHERE token_hash = ? AND expires_at > ?',
     sentHash(http),
     stamp(),
   );

@@ -2,12 +2,14 @@ import type { Database } from '../database.ts';
 import { createTables } from './001-tables.ts';
 import { takeOverJson } from './002-json-records.ts';
 import { addSampleTicket } from './003-sample-ticket.ts';
+import { nameViewers } from './004-viewers.ts';
 
 /** Only ever added to: a database remembers how many of them it has been through. */
 const MIGRATIONS: readonly ((db: Database, dataFolder: string) => void)[] = [
   createTables,
   takeOverJson,
   addSampleTicket,
+  nameViewers,
 ];
 
 export function migrate(db: Database, dataFolder: string): void {
