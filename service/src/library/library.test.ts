@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { pictureUrl } from '../../testing/media.ts';
 import { PUBLIC_ORIGIN, school, type Visitor } from '../../testing/service.ts';
 
 const say = (who: Visitor, prompt: string, session_id: string, more = {}) =>
@@ -107,5 +108,12 @@ test('a file lives as long as something names it', async () => {
   await kim.does(
     `DELETE /generations/${larger.generation_id}?output=${encodeURIComponent(larger.outputs[0] ?? '')}`,
   );
+
+  const { url } = await kim.does('POST /uploads', { data_url: await pictureUrl(9, 9) });
+  for (const session_id of ['s_a', 's_b'])
+    await kim.generate('sample-vision', { prompt: '이 사진은?', images: [url] }, { session_id });
+  await kim.does('DELETE /generations/session/s_a');
+  await kim.bytes(url);
+  await kim.does('DELETE /generations/session/s_b');
   expect([filesOnDisk(), await kim.items()]).toEqual([[], []]);
 });

@@ -3,6 +3,7 @@ import { createTables } from './001-tables.ts';
 import { takeOverJson } from './002-json-records.ts';
 import { addSampleTicket } from './003-sample-ticket.ts';
 import { nameViewers } from './004-viewers.ts';
+import { releaseUploads } from './005-uploads.ts';
 
 /** Only ever added to: a database remembers how many of them it has been through. */
 const MIGRATIONS: readonly ((db: Database, dataFolder: string) => void)[] = [
@@ -10,6 +11,7 @@ const MIGRATIONS: readonly ((db: Database, dataFolder: string) => void)[] = [
   takeOverJson,
   addSampleTicket,
   nameViewers,
+  releaseUploads,
 ];
 
 export function migrate(db: Database, dataFolder: string): void {
