@@ -1,6 +1,7 @@
 /** Makes a fresh clone ready: packages, and for tests a browser. Node's own modules only: nothing is installed yet. */
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
+import { isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findChromium, findProgram } from './chromium.mjs';
 
@@ -42,7 +43,10 @@ export function installBrowser() {
   process.exit(1);
 }
 
-/** Programs by what they are for, each with the Debian packages that bring it. All but tests can do without. */
+/**
+ * Programs by what they are for, each with the Debian packages that bring it. All but tests can do without.
+ * With a path, it is what a program reads on Debian: that can be missing where the program is there.
+ */
 export const PROGRAMS = {
   /** Boxes and a tray for a visible window, and Korean letters in them. */
   desktop: {
@@ -54,6 +58,8 @@ export const PROGRAMS = {
   service: {
     ffmpeg: ['ffmpeg'],
     pdftoppm: ['poppler-utils'],
+    '/usr/share/poppler/cidToUnicode/Adobe-Korea1': ['poppler-data'],
+    '/usr/share/fonts/truetype/nanum/NanumGothic.ttf': ['fonts-nanum'],
     qpdf: ['qpdf'],
     'heif-convert': ['libheif-examples'],
   },
@@ -70,15 +76,18 @@ export const PROGRAMS = {
 /** Installs those that are missing, where it can, and names those that still are. */
 export function installPrograms(...kinds) {
   const programs = Object.assign({}, ...kinds);
-  const missing = () => Object.keys(programs).filter((name) => !findProgram(name));
+  const isThere = (name) => (isAbsolute(name) ? !isDebian() || existsSync(name) : findProgram(name));
+  const missing = () => Object.keys(programs).filter((name) => !isThere(name));
   if (missing().length > 0) installFromDebian(missing().flatMap((name) => programs[name]));
   return missing();
 }
 
+const isDebian = () =>
+  existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
+
 /** Only where that needs no password. */
 function installFromDebian(packages) {
-  const system = existsSync('/etc/os-release') ? readFileSync('/etc/os-release', 'utf8') : '';
-  if (!/^ID=debian$/m.test(system) || process.getuid?.() !== 0) return;
+  if (!isDebian() || process.getuid?.() !== 0) return;
   console.log(`Installing ${packages.join(', ')} …`);
   process.env.DEBIAN_FRONTEND = 'noninteractive';
   run('apt-get', 'update', '-qq');

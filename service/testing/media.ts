@@ -52,18 +52,26 @@ export function probe(bytes: Uint8Array) {
   };
 }
 
-/** A page for each text. An empty text gives a page with a picture and no letter, as a scanner does. */
+const inHex = (text: string) => Buffer.from(text, 'utf16le').swap16().toString('hex');
+
+/**
+ * A page for each text, in standard fonts that aren't embedded; its crop box hides a rim. An empty text gives a page with
+ * a picture and no letter, as a scanner does.
+ */
 export function pdf(...pages: string[]): Buffer {
   const stream = (content: string, entries = '') =>
     `<<${entries}/Length ${content.length}>>stream\n${content}\nendstream`;
+  const shown = (text: string) => (/[가-힣]/.test(text) ? `/K 12 Tf <${inHex(text)}>` : `/F 12 Tf (${text})`);
   const objects = [
     '<</Type/Catalog/Pages 2 0 R>>',
-    `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, page) => `${5 + 2 * page} 0 R`).join(' ')}]>>`,
+    `<</Type/Pages/Count ${pages.length}/Kids[${pages.map((_, page) => `${7 + 2 * page} 0 R`).join(' ')}]>>`,
     '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
     stream('abcd', '/Subtype/Image/Width 2/Height 2/ColorSpace/DeviceGray/BitsPerComponent 8'),
+    '<</Type/Font/Subtype/Type0/BaseFont/HYSMyeongJo-Medium/Encoding/UniKS-UCS2-H/DescendantFonts[6 0 R]>>',
+    '<</Type/Font/Subtype/CIDFontType0/BaseFont/HYSMyeongJo-Medium/CIDSystemInfo<</Registry(Adobe)/Ordering(Korea1)/Supplement 1>>>>',
     ...pages.flatMap((text, page) => [
-      `<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 100]/Contents ${6 + 2 * page} 0 R/Resources<</Font<</F 3 0 R>>/XObject<</I 4 0 R>>>>>>`,
-      stream(text ? `BT /F 12 Tf 10 50 Td (${text}) Tj ET` : '400 0 0 100 0 0 cm /I Do'),
+      `<</Type/Page/Parent 2 0 R/MediaBox[-50 -50 450 150]/CropBox[0 0 400 100]/Contents ${8 + 2 * page} 0 R/Resources<</Font<</F 3 0 R/K 5 0 R>>/XObject<</I 4 0 R>>>>>>`,
+      stream(text ? `BT 10 50 Td ${shown(text)} Tj ET` : '400 0 0 100 0 0 cm /I Do'),
     ]),
   ];
   let text = '%PDF-1.4\n';

@@ -5,7 +5,8 @@ import { delimiter, join } from 'node:path';
 import { Refusal, refuse } from './refusal.ts';
 import { MINUTE } from './time.ts';
 
-export type Program = 'ffmpeg' | 'qpdf' | 'pdfinfo' | 'pdftoppm' | 'pdftotext' | 'pdfimages' | 'heif-convert';
+export type Program =
+  'ffmpeg' | 'ffprobe' | 'qpdf' | 'pdfinfo' | 'pdftoppm' | 'pdftotext' | 'pdfimages' | 'heif-convert';
 
 const TIME_LIMIT = 15 * MINUTE;
 /** A tiny file can ask for a week of silence, or for one large picture on each of its many pages. */
@@ -16,6 +17,12 @@ const SPACE_CHECK_MS = 250;
 export interface Workplace {
   readonly folder: string;
   readonly signal: AbortSignal;
+}
+
+/** What a program wrote. One that succeeds can still complain. */
+interface Said {
+  readonly printed: string;
+  readonly complaints: string;
 }
 
 /** The program ran and gave up; the message is what it said. */
@@ -31,12 +38,12 @@ async function isOverfull(folder: string): Promise<boolean> {
   return entries.reduce((sum, { size }) => sum + size, 0) > SPACE_LIMIT;
 }
 
-/** Runs a program in the workplace and gives what it printed. Arguments are ours, never a caller's text. */
+/** Runs a program in the workplace. Arguments are ours, never a caller's text. */
 export function runProgram(
   program: Program,
   args: readonly string[],
   { folder, signal }: Workplace,
-): Promise<string> {
+): Promise<Said> {
   if (!isInstalled(program)) {
     const name = program.startsWith('pdf') ? `poppler(${program})` : program;
     refuse(503, `서버에 ${name} 프로그램이 없어 이 작업을 할 수 없어요.`);
@@ -59,7 +66,7 @@ export function runProgram(
     }, SPACE_CHECK_MS);
     const child = execFile(program, args, options, (error, printed, complaints) => {
       clearInterval(watch);
-      if (!error) resolve(printed);
+      if (!error) resolve({ printed, complaints });
       else if (overfull) reject(new Refusal(413, '결과가 1GB를 넘어 작업을 멈췄어요.'));
       else if (signal.aborted) reject(new Refusal(503, '작업이 중단됐어요.'));
       else if (error.killed) reject(new Refusal(503, '시간이 너무 오래 걸려 작업을 멈췄어요.'));

@@ -13,6 +13,11 @@ async function convert(who: Visitor, tool: string, files: Record<string, Uint8Ar
   return { ...reply, bytes: await who.bytes(`/api${reply.download_url}`) };
 }
 
+const sizeOf = async (picture: Buffer) => {
+  const { width, height } = await sharp(picture).metadata();
+  return [width, height];
+};
+
 test('transparency turns white only in JPG, and a photo stays upright', async () => {
   const { kim, boss } = await school();
   const clear = await picture(8, 8, '#0000').png().toBuffer();
@@ -95,7 +100,8 @@ withPrograms('PDFs are merged in order, split, read and never enlarged', async (
     '수업.zip',
     ['p8'],
   ]);
-  expect((await convert(kim, 'pdf/to-jpg', { 'a.pdf': pdf('one') })).download_name).toBe('a.jpg');
+  const page = await convert(kim, 'pdf/to-jpg', { 'a.pdf': pdf('one') });
+  expect([page.download_name, await sizeOf(page.bytes)]).toEqual(['a.jpg', [2000, 500]]);
   expect(
     Object.keys(unzipSync((await convert(kim, 'pdf/extract-images', { 'a.pdf': pdf('', '') })).bytes)),
   ).toEqual(['a-1.png', 'a-2.png']);
@@ -117,8 +123,31 @@ withPrograms('a scan gives its first four pages, and no item', async () => {
     formOf({ 'a.pdf': pdf('', '', '', '', '', '') }),
   );
   expect([pages.length, total, await kim.items()]).toEqual([4, 6, []]);
-  expect((await kim.open(`/api${pages[3]}`)).headers.get('content-type')).toBe('image/jpeg');
+  expect(await sizeOf(await kim.bytes(`/api${pages[3]}`))).toEqual([1280, 320]);
 });
+
+withPrograms(
+  'Korean that brings no font is read and drawn, or refused where its data are missing',
+  async () => {
+    const { kim } = await school();
+    const drawn = async (text: string) => (await convert(kim, 'pdf/to-jpg', { 'a.pdf': pdf(text) })).bytes;
+    expect(String((await convert(kim, 'pdf/extract-text', { 'a.pdf': pdf('한글') })).bytes).trim()).toBe(
+      '한글',
+    );
+    // Boxes in place of the letters would look the same.
+    expect((await drawn('가을')).equals(await drawn('여름'))).toBe(false);
+
+    const bare = scratchFolder();
+    const complaint = `#!/bin/sh\necho "Syntax Error: Missing language pack for 'Adobe-Korea1' mapping" >&2\n`;
+    for (const name of ['pdftotext', 'pdftoppm']) writeFileSync(join(bare, name), complaint, { mode: 0o755 });
+    vi.stubEnv('PATH', `${bare}:${process.env.PATH}`);
+    for (const tool of ['to-jpg', 'extract-text', 'to-pages'])
+      expect([tool, await kim.status(`POST /tools/pdf/${tool}`, formOf({ 'a.pdf': pdf('가을') }))]).toEqual([
+        tool,
+        503,
+      ]);
+  },
+);
 
 withPrograms('unfit files are refused in one sentence, and leave nothing behind', async () => {
   const { kim, filesOnDisk } = await school();

@@ -4,10 +4,20 @@ import { type Program, ProgramFailure, runProgram, type Workplace } from '../bas
 import { refuse } from '../base/refusal.ts';
 import type { NewFile } from '../store/files.ts';
 
+/** Collections that have a pack. Without it, poppler leaves their letters out and reports a success. */
+const LACKS_PACK = /Missing language pack for 'Adobe-(CNS|GB|Japan|Korea)1'/;
+
 async function run(program: Program, args: readonly string[], place: Workplace): Promise<string> {
   try {
     // Many a PDF has small faults that qpdf mends and warns of.
-    return await runProgram(program, program === 'qpdf' ? ['--warning-exit-0', ...args] : args, place);
+    const { printed, complaints } = await runProgram(
+      program,
+      program === 'qpdf' ? ['--warning-exit-0', ...args] : args,
+      place,
+    );
+    if (LACKS_PACK.test(complaints))
+      refuse(503, '서버에 poppler-data가 없어 이 PDF의 글자를 읽을 수 없어요.');
+    return printed;
   } catch (error) {
     if (!(error instanceof ProgramFailure)) throw error;
     return refuse(
@@ -33,11 +43,12 @@ export const countPages = async (input: string, place: Workplace): Promise<numbe
   // The last such line: the title, which comes before it, can hold anything.
   Number([...(await run('pdfinfo', [input], place)).matchAll(/^Pages:\s+(\d+)/gm)].at(-1)?.[1] ?? 0);
 
-/** By their long side, not by resolution: a page may be metres wide. */
+/** What a viewer shows of them. By their long side, not by resolution: a page may be metres wide. */
 export const pagesAsJpeg = (input: string, longSide: number, place: Workplace, lastPage?: number) =>
   produce(
     'pdftoppm',
     [
+      '-cropbox',
       '-jpeg',
       '-jpegopt',
       'quality=90',
