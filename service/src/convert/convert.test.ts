@@ -4,9 +4,12 @@ import { unzipSync } from 'fflate';
 import sharp from 'sharp';
 import { afterEach, expect, test, vi } from 'vitest';
 import { film, formOf, HEIC, madeBy, pdf, picture, probe, withPrograms } from '../../testing/media.ts';
-import { school, scratchFolder, type Visitor } from '../../testing/service.ts';
+import { PASSWORD, school, scratchFolder, type Visitor } from '../../testing/service.ts';
 
-afterEach(() => vi.unstubAllEnvs());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllEnvs();
+});
 
 async function convert(who: Visitor, tool: string, files: Record<string, Uint8Array>, format?: string) {
   const reply = await who.does(`POST /tools/${tool}`, formOf(files, format));
@@ -60,6 +63,26 @@ withPrograms('a BMP and a telephone’s HEIC are pictures, for the tools and for
     const init_image = `data:image/png;base64,${photo.toString('base64')}`;
     expect((await kim.generate('upscale', { init_image })).state).toBe('done');
   }
+});
+
+test('pictures that take for ever keep nobody waiting, and are ended', async () => {
+  const { kim, stranger } = await school();
+  const noise = '<feTurbulence numOctaves="9" baseFrequency="0.1"/>'.repeat(300);
+  const endless = `<svg xmlns="http://www.w3.org/2000/svg" width="4000" height="4000">
+    <filter id="f">${noise}</filter><rect width="100%" height="100%" filter="url(#f)"/></svg>`;
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const answers = Array.from({ length: 4 }, () =>
+    kim.status('POST /tools/image/convert', formOf({ 'a.svg': Buffer.from(endless) }, 'png')),
+  );
+  await expect.poll(() => vi.getTimerCount()).toBe(4);
+  await stranger().does('POST /auth/login', { user_id: 'kim', password: PASSWORD });
+
+  let ended = false;
+  const statuses = Promise.all(answers).finally(() => {
+    ended = true;
+  });
+  await expect.poll(() => vi.runOnlyPendingTimers() && ended).toBe(true);
+  expect(await statuses).toEqual([503, 503, 503, 503]);
 });
 
 withPrograms('films and sounds come in the format asked for', async () => {

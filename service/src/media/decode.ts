@@ -1,8 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import sharp from 'sharp';
 import { ProgramFailure, runProgram, type Workplace } from '../base/programs.ts';
 import { ffmpeg, words } from './ffmpeg.ts';
+import { sharp } from './sharp.ts';
 
 /** Pictures that ffmpeg reads and sharp doesn't, by their first bytes. */
 const FFMPEG_READERS: readonly (readonly [start: string, reader: string])[] = [

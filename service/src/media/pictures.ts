@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module';
-import sharp, { type OverlayOptions, type Sharp } from 'sharp';
-import { refuse } from '../base/refusal.ts';
+import type { OverlayOptions, Sharp } from 'sharp';
+import { Refusal, refuse } from '../base/refusal.ts';
+import { sharp } from './sharp.ts';
 
 export interface Size {
   readonly width: number;
@@ -14,7 +15,15 @@ export interface Picture extends Size {
 
 const FONT = createRequire(import.meta.url).resolve('pretendard/dist/public/static/Pretendard-SemiBold.otf');
 
-const unreadable = () => refuse(400, '이미지를 읽을 수 없어요 — 손상됐거나 지원하지 않는 형식이에요.');
+function refusePicture(error: unknown): never {
+  if (error instanceof Refusal) throw error;
+  return refuse(
+    400,
+    /too large|pixel limit/.test(String(error))
+      ? '이미지가 너무 커서 변환할 수 없어요.'
+      : '이미지를 읽을 수 없어요 — 손상됐거나 지원하지 않는 형식이에요.',
+  );
+}
 
 /** Cameras write files with small faults that every viewer forgives. */
 export const upright = (bytes: Uint8Array, animated = false): Sharp =>
@@ -25,8 +34,8 @@ export async function readPicture(bytes: Uint8Array): Promise<Picture> {
     // The head alone says nothing of a file that was cut short.
     await upright(bytes).resize(8, 8).raw().toBuffer();
     return { bytes, ...(await upright(bytes).metadata()).autoOrient };
-  } catch {
-    return unreadable();
+  } catch (error) {
+    return refusePicture(error);
   }
 }
 
@@ -43,9 +52,7 @@ export async function convertPicture(bytes: Uint8Array, format: PictureFormat): 
     const moves = format === 'webp' && (await upright(bytes).metadata()).delay !== undefined;
     return await ENCODERS[format](upright(bytes, moves)).toBuffer();
   } catch (error) {
-    return /too large|pixel limit/.test(String(error))
-      ? refuse(400, '이미지가 너무 커서 변환할 수 없어요.')
-      : unreadable();
+    return refusePicture(error);
   }
 }
 

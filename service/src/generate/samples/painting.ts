@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
-import sharp, { type OverlayOptions, type Sharp } from 'sharp';
+import type { OverlayOptions, Sharp } from 'sharp';
 import { abridged } from '../../base/text.ts';
 import { type Picture, plate, type Size, upright } from '../../media/pictures.ts';
+import { sharp } from '../../media/sharp.ts';
 import { SAMPLE_MARK } from '../model.ts';
 
 /** Numbers from 0 to 1 that a text always gives again. */
