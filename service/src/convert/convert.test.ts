@@ -101,6 +101,68 @@ withPrograms('films and sounds come in the format asked for', async () => {
     );
 });
 
+/** As a telephone held upright stores it: lying down, with the word to turn it. */
+function turned(mp4: Buffer): Buffer {
+  const matrix = mp4.indexOf('tkhd') + 44;
+  for (const [index, value] of [0, 1, 0, -1, 0].entries())
+    mp4.writeInt32BE(value * 0x10000, matrix + 4 * index);
+  return mp4;
+}
+
+withPrograms('a film keeps its shape, its side and its transparency', async () => {
+  const { kim } = await school();
+  const made = async (bytes: Buffer, format: string) =>
+    (await convert(kim, 'video/convert', { a: bytes }, format)).bytes;
+  const upright = turned(film('a.mp4'));
+  const wide = madeBy('ffmpeg -f lavfi -i testsrc=s=64x48,setsar=2 -t 1', 'a.mp4');
+  for (const format of ['mp4', 'webm', 'gif'])
+    expect(probe(await made(upright, format)).size).toEqual([48, 64]);
+  expect(probe(await made(wide, 'gif')).size).toEqual([128, 48]);
+
+  const clear = madeBy(
+    'ffmpeg -f lavfi -i color=red@0:s=64x48,format=yuva420p -t 1 -c:v libvpx-vp9',
+    'a.webm',
+  );
+  const files = { 'in.webm': await made(clear, 'webm') };
+  const frame = madeBy('ffmpeg -c:v libvpx-vp9 -i in.webm -frames:v 1', 'a.png', files);
+  for (const picture of [frame, await made(clear, 'gif')])
+    expect((await sharp(picture).raw().toBuffer())[3]).toBeLessThan(16);
+});
+
+withPrograms('a scan comes with all its pages, and a word says what else is missing', async () => {
+  const { kim } = await school();
+  const noteOf = async (tool: string, bytes: Buffer, format: string) =>
+    (await convert(kim, `${tool}/convert`, { a: bytes }, format)).note;
+  const pages = await Promise.all([picture(8, 8).png().toBuffer(), picture(8, 8, '#00f').png().toBuffer()]);
+  const scan = await sharp(pages, { join: { animated: true } })
+    .tiff({ compression: 'lzw' })
+    .toBuffer();
+  const { bytes, download_name } = await convert(kim, 'image/convert', { 'a.tif': scan }, 'png');
+  const second = unzipSync(bytes)['a-2.png'];
+  expect([download_name, ...(await sharp(second).raw().toBuffer()).subarray(0, 3)]).toEqual([
+    'a.zip',
+    0,
+    0,
+    255,
+  ]);
+
+  const whole = film('a.webm', { seconds: 3 });
+  const cutOff = whole.subarray(0, whole.length / 3);
+  const moving = madeBy('ffmpeg -f lavfi -i testsrc=s=64x48:r=5 -t 1', 'a.gif');
+  for (const [tool, sent, format, said] of [
+    ['video', whole, 'mp4', /^$/],
+    ['video', cutOff, 'mp4', /끊겨서/],
+    ['audio', cutOff, 'mp3', /끊겨서/],
+    ['image', moving, 'webp', /^$/],
+    ['image', moving, 'jpg', /첫 장면/],
+  ] as const)
+    expect([tool, format, await noteOf(tool, sent, format)]).toEqual([
+      tool,
+      format,
+      expect.stringMatching(said),
+    ]);
+});
+
 withPrograms('a gap in the sound keeps its length', async () => {
   const { kim } = await school();
   const gapped = madeBy("ffmpeg -f lavfi -i sine=d=4 -af aselect='not(between(t,1,3))'", 'a.mkv');
@@ -146,7 +208,11 @@ withPrograms('a scan gives its first four pages, and no item', async () => {
     formOf({ 'a.pdf': pdf('', '', '', '', '', '') }),
   );
   expect([pages.length, total, await kim.items()]).toEqual([4, 6, []]);
-  expect(await sizeOf(await kim.bytes(`/api${pages[3]}`))).toEqual([1280, 320]);
+  const last = await kim.open(`/api${pages[3]}`);
+  expect([last.headers.get('content-type'), await sizeOf(Buffer.from(await last.arrayBuffer()))]).toEqual([
+    'image/jpeg',
+    [1280, 320],
+  ]);
 });
 
 withPrograms(

@@ -4,6 +4,7 @@ import { decoded } from '../media/decode.ts';
 import { compressPdf, mergePdfs, pagesAsJpeg, picturesOfPdf, splitPdf, textOfPdf } from '../media/pdf.ts';
 import { convertPicture } from '../media/pictures.ts';
 import { convertSound } from '../media/sound.ts';
+import type { Outcome } from '../media/types.ts';
 import { convertVideo } from '../media/video.ts';
 import type { NewFile } from '../store/files.ts';
 
@@ -19,22 +20,19 @@ export interface Order {
   readonly place: Workplace;
 }
 
-export interface Outcome {
-  readonly files: readonly NewFile[];
-  readonly note?: string;
-}
-
 type Tool = (order: Order) => Promise<Outcome>;
 
 const toFormat =
   <Format extends string>(
     formats: readonly Format[],
-    convert: (input: Input, format: Format, place: Workplace) => Promise<Uint8Array>,
+    convert: (input: Input, format: Format, place: Workplace) => Promise<Outcome>,
   ): Tool =>
-  async ({ inputs: [input], format, place }) => {
-    const extension = formats.find((one) => one === format) ?? refuse(400, '그 형식으로는 변환할 수 없어요.');
-    return { files: [{ extension, bytes: await convert(input, extension, place) }] };
-  };
+  async ({ inputs: [input], format, place }) =>
+    convert(
+      input,
+      formats.find((one) => one === format) ?? refuse(400, '그 형식으로는 변환할 수 없어요.'),
+      place,
+    );
 
 const counted = (files: readonly NewFile[], unit: string): Outcome => ({
   files,

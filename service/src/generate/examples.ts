@@ -20,7 +20,8 @@ export function modelExamples(files: Files, signal: AbortSignal) {
     };
     const [first] = await carryOut(files, model, params, signal);
     if (typeof first !== 'object') return undefined;
-    return model.modality === 'image' ? convertPicture(first.bytes, 'jpg') : first.bytes;
+    const shown = model.modality === 'image' ? (await convertPicture(first.bytes, 'jpg')).files[0] : first;
+    return shown?.bytes;
   }
 
   return async (name: string): Promise<Uint8Array | undefined> => {

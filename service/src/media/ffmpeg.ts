@@ -16,27 +16,41 @@ export async function ffmpeg(args: readonly string[], output: string, place: Wor
   return readFile(join(place.folder, output));
 }
 
-/** The same for a file that a caller sent. `lacking` is said when it has no stream of the kind that is mapped. */
-export async function transcode(
+/** What opens a file that a caller sent. */
+const OPENING = `-protocol_whitelist file -format_whitelist ${CONTAINERS}`;
+
+/** Says of a file that a caller sent why ffmpeg gave up on it. `lacking` is for a stream that isn't there. */
+function refuseFile(error: unknown, lacking = ''): never {
+  if (!(error instanceof ProgramFailure)) throw error;
+  return refuse(
+    400,
+    /matches no streams/.test(error.message)
+      ? lacking
+      : '파일을 읽을 수 없어요 — 손상됐거나 지원하지 않는 형식이에요.',
+  );
+}
+
+/** Converts a file that a caller sent: `args` begin with its "-i". */
+export const transcode = (args: string, output: string, lacking: string, place: Workplace): Promise<Buffer> =>
+  ffmpeg(words(`${OPENING} ${args}`), output, place).catch((error) => refuseFile(error, lacking));
+
+interface Stream {
+  readonly codec_name: string;
+  readonly tags?: { readonly alpha_mode?: string };
+}
+
+/** Of a file that was cut off, ffmpeg converts what is there and reports a success. */
+const CUT_OFF = /Packet corrupt|ended prematurely|filesize and duration do not match/;
+
+/** Reads a file that a caller sent to its end, without decoding it. */
+export async function inspect(
   input: string,
-  args: string,
-  output: string,
-  lacking: string,
   place: Workplace,
-): Promise<Buffer> {
-  try {
-    return await ffmpeg(
-      words(`-protocol_whitelist file -format_whitelist ${CONTAINERS} -i ${input} ${args}`),
-      output,
-      place,
-    );
-  } catch (error) {
-    if (!(error instanceof ProgramFailure)) throw error;
-    return refuse(
-      400,
-      /matches no streams/.test(error.message)
-        ? lacking
-        : '파일을 읽을 수 없어요 — 손상됐거나 지원하지 않는 형식이에요.',
-    );
-  }
+): Promise<{ streams: readonly Stream[]; note: string }> {
+  const args = `-v warning ${OPENING} -count_packets -show_entries stream=codec_name:stream_tags=alpha_mode -of json ${input}`;
+  const { printed, complaints } = await runProgram('ffprobe', words(args), place).catch(refuseFile);
+  return {
+    streams: JSON.parse(printed).streams,
+    note: CUT_OFF.test(complaints) ? '파일이 손상됐거나 도중에 끊겨서, 읽을 수 있는 부분만 담았어요' : '',
+  };
 }

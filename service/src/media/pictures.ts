@@ -1,7 +1,9 @@
 import { createRequire } from 'node:module';
-import type { OverlayOptions, Sharp } from 'sharp';
+import type { OverlayOptions, Sharp, SharpOptions } from 'sharp';
 import { Refusal, refuse } from '../base/refusal.ts';
+import type { NewFile } from '../store/files.ts';
 import { sharp } from './sharp.ts';
+import type { Outcome } from './types.ts';
 
 export interface Size {
   readonly width: number;
@@ -26,8 +28,8 @@ function refusePicture(error: unknown): never {
 }
 
 /** Cameras write files with small faults that every viewer forgives. */
-export const upright = (bytes: Uint8Array, animated = false): Sharp =>
-  sharp(bytes, { autoOrient: true, failOn: 'error', animated });
+export const upright = (bytes: Uint8Array, options: SharpOptions = {}): Sharp =>
+  sharp(bytes, { autoOrient: true, failOn: 'error', ...options });
 
 export async function readPicture(bytes: Uint8Array): Promise<Picture> {
   try {
@@ -47,10 +49,19 @@ const ENCODERS = {
 
 export type PictureFormat = keyof typeof ENCODERS;
 
-export async function convertPicture(bytes: Uint8Array, format: PictureFormat): Promise<Buffer> {
+/** A scan's pages become a picture each. What moves goes on moving only as WebP. */
+export async function convertPicture(bytes: Uint8Array, format: PictureFormat): Promise<Outcome> {
+  const convert = async (options: SharpOptions): Promise<NewFile> => ({
+    extension: format,
+    bytes: await ENCODERS[format](upright(bytes, options)).toBuffer(),
+  });
   try {
-    const moves = format === 'webp' && (await upright(bytes).metadata()).delay !== undefined;
-    return await ENCODERS[format](upright(bytes, moves)).toBuffer();
+    const { pages = 1, delay } = await upright(bytes).metadata();
+    if (delay && format === 'webp') return { files: [await convert({ animated: true })] };
+    if (delay) return { files: [await convert({})], note: '움직이는 이미지라 첫 장면만 담았어요' };
+    const files: NewFile[] = [];
+    for (let page = 0; page < pages; page++) files.push(await convert({ page }));
+    return { files, ...(pages > 1 && { note: `${pages}쪽` }) };
   } catch (error) {
     return refusePicture(error);
   }

@@ -1,7 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Workplace } from '../base/programs.ts';
-import { ffmpeg, transcode, words } from './ffmpeg.ts';
+import { ffmpeg, inspect, transcode, words } from './ffmpeg.ts';
+import type { Outcome } from './types.ts';
 
 const RATE = 24_000;
 
@@ -19,14 +20,16 @@ const ENCODERS = {
 
 export type SoundFormat = keyof typeof ENCODERS;
 
-export const convertSound = (input: string, format: SoundFormat, place: Workplace): Promise<Buffer> =>
-  transcode(
-    input,
-    `-map 0:a:0 ${IN_STEP} ${ENCODERS[format]}`,
+export async function convertSound(input: string, format: SoundFormat, place: Workplace): Promise<Outcome> {
+  const { note } = await inspect(input, place);
+  const bytes = await transcode(
+    `-i ${input} -map 0:a:0 ${IN_STEP} ${ENCODERS[format]}`,
     `out.${format}`,
     '이 파일에는 소리가 없어요.',
     place,
   );
+  return { files: [{ bytes, extension: format }], note };
+}
 
 /** One plucked tone after the other, in hertz; 0 is a rest. */
 export function tones(pitches: readonly number[], secondsEach: number): Buffer {

@@ -1,3 +1,11 @@
+import type { NewFile } from '../store/files.ts';
+
+/** What a conversion made. The note is for its user. */
+export interface Outcome {
+  readonly files: readonly NewFile[];
+  readonly note?: string;
+}
+
 /** What a library holds, by extension; the first type of each is the one it is served with. */
 const TYPES: Readonly<Record<string, readonly string[]>> = {
   png: ['image/png'],
