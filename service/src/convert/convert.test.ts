@@ -155,6 +155,7 @@ withPrograms('a scan comes with all its pages, and a word says what else is miss
     ['audio', cutOff, 'mp3', /끊겨서/],
     ['image', moving, 'webp', /^$/],
     ['image', moving, 'jpg', /첫 장면/],
+    ['image', await picture(8, 8).gif().toBuffer(), 'jpg', /^$/],
   ] as const)
     expect([tool, format, await noteOf(tool, sent, format)]).toEqual([
       tool,

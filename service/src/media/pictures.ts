@@ -57,8 +57,10 @@ export async function convertPicture(bytes: Uint8Array, format: PictureFormat): 
   });
   try {
     const { pages = 1, delay } = await upright(bytes).metadata();
-    if (delay && format === 'webp') return { files: [await convert({ animated: true })] };
-    if (delay) return { files: [await convert({})], note: '움직이는 이미지라 첫 장면만 담았어요' };
+    if (pages > 1 && delay)
+      return format === 'webp'
+        ? { files: [await convert({ animated: true })] }
+        : { files: [await convert({})], note: '움직이는 이미지라 첫 장면만 담았어요' };
     const files: NewFile[] = [];
     for (let page = 0; page < pages; page++) files.push(await convert({ page }));
     return { files, ...(pages > 1 && { note: `${pages}쪽` }) };
