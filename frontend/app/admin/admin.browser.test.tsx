@@ -1,5 +1,5 @@
-import { afterEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
 import { type Answers, later, serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
 import { AdminConsole } from './admin-console.tsx';
@@ -93,6 +93,34 @@ test('one active window of maintenance can be ended, not started', async () => {
   await expect.element(button('지금 시작')).not.toBeInTheDocument();
   await button('확인').click();
   await expect.poll(sent).toEqual([['PUT /maintenance/3/status', undefined]]);
+});
+
+test('a change of all balances is sent with its sign, once it is confirmed', async () => {
+  const sent = await open('크레딧 관리', { 'POST /credits/bulk-adjust': () => ({}) });
+  for (const [amount, answer] of [
+    ['50', '취소'],
+    ['-30', '확인'],
+    ['20', '확인'],
+  ] as const) {
+    await page.getByTitle('전체 지급/차감 수량').fill(amount);
+    await button('전체 지급/차감').click();
+    await button(answer).click();
+  }
+  await expect.poll(sent).toEqual([-30, 20].map((amount) => ['POST /credits/bulk-adjust', { amount }]));
+});
+
+test('maintenance is booked for the hour of the clock on the wall', async () => {
+  const moveTo = async (timezoneId: string) => {
+    await cdp().send('Emulation.setTimezoneOverride', { timezoneId });
+  };
+  await moveTo('Asia/Seoul');
+  onTestFinished(() => moveTo(''));
+  const sent = await open('🔧 서버 점검', { 'POST /maintenance': () => ({}) });
+  await page.getByLabelText('점검 시각').fill('2027-03-07T09:30');
+  await button('예약').click();
+  await expect
+    .poll(sent)
+    .toEqual([['POST /maintenance', { scheduled_at: '2027-03-07T00:30:00.000Z', message: null }]]);
 });
 
 test('an answered ticket opens with its reply', async () => {
