@@ -9,7 +9,7 @@ import { refuse } from '../base/refusal.ts';
 import { MINUTE } from '../base/time.ts';
 import { takingTurns } from '../base/turns.ts';
 
-export const TIME_LIMIT = 5 * MINUTE;
+const TIME_LIMIT = 5 * MINUTE;
 
 type Step = readonly [method: string, args: readonly unknown[]];
 type Reply = { readonly result: unknown } | { readonly error: string };
@@ -33,7 +33,7 @@ async function carryOut(steps: readonly Step[]): Promise<unknown> {
     const reply = await new Promise<Reply | undefined>((resolve, reject) => {
       worker.once('message', resolve).once('error', reject);
       worker.once('exit', () => resolve(undefined));
-      worker.send(steps);
+      worker.send(steps, (error) => error && reject(error));
     });
     if (!reply) return refuse(503, '이미지가 너무 크거나 복잡해서 작업을 멈췄어요.');
     idle.push(worker);
