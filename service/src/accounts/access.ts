@@ -46,7 +46,7 @@ const openTo =
       const isJson = /^application\/json\b/i.test(http.req.header('Content-Type') ?? '');
       const sent: unknown =
         isWrite(http) && (await (isJson ? http.req.json() : http.req.formData()).catch(() => undefined));
-      // Asked again: the account may have gone while the body arrived.
+      // Asked again: the account may have gone while the body arrived. A form stays at hand for the handler.
       const me = admitted();
       const param = (name: string) => http.req.param(name) ?? '';
       return handler({
