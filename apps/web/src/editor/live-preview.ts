@@ -1,5 +1,6 @@
+import { isEqual } from '../lib/is-equal.ts';
 import type { ElementUpdates, TrackElement } from '../model/elements/types.ts';
-import { mapSceneElements } from '../model/project/scene-tracks.ts';
+import { getSceneElements, mapSceneElements } from '../model/project/scene-tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 
 export interface PreviewUpdate {
@@ -7,6 +8,11 @@ export interface PreviewUpdate {
   /** Each field replaces the clip's whole field: a previewed `params` must be complete. */
   readonly updates: ElementUpdates;
 }
+
+const pickChanged = (values: object, earlier: object = {}) =>
+  Object.fromEntries(
+    Object.entries(values).filter(([key, value]) => earlier[key as keyof typeof earlier] !== value),
+  );
 
 /** What a gesture in progress shows in place of some clips. The scene itself never holds it. */
 export class LivePreview {
@@ -36,6 +42,31 @@ export class LivePreview {
     if (!this.isActive) return tracks;
     if (this.#shown?.from !== tracks) this.#shown = { from: tracks, tracks: this.#overlay(tracks) };
     return this.#shown.tracks;
+  }
+
+  /** Whether any clip would be another one. */
+  changes(tracks: SceneTracks): boolean {
+    const isChanged = (element: TrackElement) => {
+      const patch: ElementUpdates = this.#patches.get(element.id) ?? {};
+      return !isEqual({ ...element, ...patch }, element);
+    };
+    return this.isActive && getSceneElements({ tracks }).some(isChanged);
+  }
+
+  /**
+   * Lays the preview over clips that another edit has changed. A whole `params` was made from the clip as it was:
+   * only the values that differ from that are the preview's own.
+   */
+  carryOver({ before, after }: { before: SceneTracks; after: SceneTracks }): void {
+    for (const [id, patch] of this.#patches) {
+      const [from, to] = [before, after].map((tracks) =>
+        getSceneElements({ tracks }).find((element) => element.id === id),
+      );
+      if (!from || !to || from === to) continue;
+      const own = (field: 'params' | 'animations') =>
+        patch[field] && { [field]: { ...to[field], ...pickChanged(patch[field], from[field]) } };
+      this.#patches.set(id, { ...patch, ...own('params'), ...own('animations') });
+    }
   }
 
   clear(): void {

@@ -6,8 +6,10 @@ export function isTypableDOMElement({ element }: { element: Element }): boolean 
 }
 
 /** Whether the focus is where text goes. */
-export const isTyping = (): boolean =>
-  document.activeElement !== null && isTypableDOMElement({ element: document.activeElement });
+export function isTyping(): boolean {
+  const focused = globalThis.document?.activeElement; // the editor also runs without a page
+  return focused ? isTypableDOMElement({ element: focused }) : false;
+}
 
 interface KeyPress {
   readonly keyCode: number;

@@ -1,3 +1,4 @@
+import { isTyping } from '../../lib/dom.ts';
 import type { SelectionSnapshot } from '../../model/timeline/types.ts';
 import type { Command, CommandResult } from '../command.ts';
 import type { Editor } from '../editor.ts';
@@ -39,7 +40,9 @@ export class CommandManager {
         const tracks = closeGaps({ before: before.tracks, after: after.tracks });
         if (tracks !== after.tracks) timeline.updateTracks(tracks);
       }
-      if (result.selection) selection.applySelectionPatch({ patch: result.selection });
+      if (result.selection && !this.#isSelectionInUse()) {
+        selection.applySelectionPatch({ patch: result.selection });
+      }
       for (const react of this.#reactors) react();
       return result;
     });
@@ -98,13 +101,20 @@ export class CommandManager {
     return together(() => {
       const previousSelection = this.#editor.selection.getSnapshot();
       const before = this.#scenes();
-      this.#editor.timeline.discardPreview();
+      this.#editor.timeline.interruptPreview();
       const { selection } = change();
       const scenes = { before, after: this.#scenes() };
       this.#history.push({ command, scenes, previousSelection, selection });
       this.#redoStack = [];
       return command;
     });
+  }
+
+  /** Another selection would take the field, and the next keys, from someone who types. */
+  #isSelectionInUse(): boolean {
+    const { selection, timeline } = this.#editor;
+    const elements = selection.getSelectedElements();
+    return isTyping() && timeline.getElementsWithTracks({ elements }).length === elements.length;
   }
 
   #scenes(): ScenesState {

@@ -1,8 +1,10 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { asset, clip, editorWith, seconds, spansOf } from '../../../testing/editor.ts';
 import { getElementKeyframes } from '../../model/animation/queries.ts';
 import { buildElementFromMedia, buildTextElement } from '../../model/elements/builders.ts';
-import type { TrackElement, VideoElement } from '../../model/elements/types.ts';
+import type { ElementRef, TrackElement, VideoElement } from '../../model/elements/types.ts';
+import { getSceneElements } from '../../model/project/scene-tracks.ts';
+import type { SceneTracks } from '../../model/project/types.ts';
 import type { EditorCore } from '../core.ts';
 
 const auto = { mode: 'auto' } as const;
@@ -229,6 +231,70 @@ describe('the live preview', () => {
     end(editor);
     expect(timeline.isPreviewActive()).toBe(false);
     expect(timeline.getPreviewTracks()).toBe(scenes.getActiveScene().tracks);
+  });
+});
+
+describe('what someone types', () => {
+  const focus = (tagName: string) => vi.stubGlobal('document', { activeElement: { tagName } });
+  const title = (startTime: number) => ({
+    element: buildTextElement({ raw: { params: { content: 'old', color: '#ffffff' } }, startTime }),
+    placement: auto,
+  });
+
+  async function typeTitle() {
+    const { editor } = await editorWith(clip('a', { from: 0, to: 2 }));
+    const { timeline, selection } = editor;
+    timeline.insertElement(title(0));
+    const [ref] = selection.getSelectedElements();
+    if (!ref) throw new Error('The new clip is not selected');
+    focus('TEXTAREA');
+    onTestFinished(() => void vi.unstubAllGlobals());
+    const params = { ...timeline.getElementByRef(ref)?.params, content: 'typed' };
+    timeline.previewElements({ updates: [{ elementId: ref.elementId, updates: { params } }] });
+    const shown = () =>
+      getSceneElements({ tracks: timeline.getPreviewTracks() as SceneTracks }).find(
+        ({ id }) => id === ref.elementId,
+      )?.params;
+    return { editor, ref, shown };
+  }
+
+  it.each<[string, (editor: EditorCore, ref: ElementRef) => void]>([
+    ['a new clip', ({ timeline }) => timeline.insertElement(title(seconds(9)))],
+    [
+      'a setting',
+      ({ project }) => void project.updateSettings({ settings: { canvasSize: { width: 9, height: 16 } } }),
+    ],
+    [
+      'another value of the same title',
+      ({ timeline }, ref) =>
+        timeline.updateElements({ updates: [{ ...ref, patch: { params: { color: '#ff0000' } } }] }),
+    ],
+    [
+      'an edit outside the history',
+      ({ timeline }, ref) =>
+        timeline.updateElements({ updates: [{ ...ref, patch: { name: 'new' } }], pushHistory: false }),
+    ],
+  ])('outlasts %s, and is one step of its own', async (_name, land) => {
+    const { editor, ref, shown } = await typeTitle();
+    const { timeline, command, selection } = editor;
+    land(editor, ref);
+    const landed = timeline.getElementByRef(ref);
+    expect(selection.getSelectedElements()).toEqual([ref]);
+    expect(landed?.params.content).toBe('old');
+    expect(shown()).toEqual({ ...landed?.params, content: 'typed' });
+    timeline.commitPreview();
+    expect(timeline.getElementByRef(ref)?.params).toEqual({ ...landed?.params, content: 'typed' });
+    command.undo();
+    expect(timeline.getElementByRef(ref)).toEqual(landed);
+  });
+
+  it('goes with its clip, and leaves no step behind', async () => {
+    const { editor, ref } = await typeTitle();
+    editor.timeline.deleteElements({ elements: [ref] });
+    expect(editor.selection.getSelectedElements()).toEqual([]);
+    editor.timeline.commitPreview();
+    editor.command.undo();
+    expect(editor.timeline.getElementByRef(ref)?.params.content).toBe('old');
   });
 });
 

@@ -1,3 +1,4 @@
+import { isTyping } from '../../lib/dom.ts';
 import { resolveAnimationTarget } from '../../model/animation/targets.ts';
 import { getElementLocalTime, resolveAnimationPathValueAtTime } from '../../model/animation/values.ts';
 import { isPresetEffectType } from '../../model/effects/catalog-ids.ts';
@@ -63,7 +64,7 @@ import {
 import { type ElementUpdate, UpdateElementsCommand } from '../commands/update-elements.ts';
 import type { Editor } from '../editor.ts';
 import { LivePreview, type PreviewUpdate } from '../live-preview.ts';
-import { Observable } from '../observable.ts';
+import { Observable, together } from '../observable.ts';
 
 /** The way to the open scene's tracks: every edit here is one step of the history unless it says otherwise. */
 export class TimelineManager extends Observable {
@@ -284,6 +285,15 @@ export class TimelineManager extends Observable {
     return this.#resolve(input.elements).map(({ track, element }) => ({ track, element }));
   }
 
+  /**
+   * The clip as a new value finds it: with what is being typed, which it would undo otherwise, but without what a
+   * gesture shows.
+   */
+  getElementToEdit({ trackId, elementId }: ElementRef): TrackElement | null {
+    const tracks = isTyping() ? this.getPreviewTracks() : this.#tracks();
+    return tracks && findElementInSceneTracks({ tracks, trackId, elementId });
+  }
+
   findTrackIdForElement({ elementId }: { elementId: string }): string | null {
     const tracks = this.#tracks();
     if (!tracks) return null;
@@ -306,11 +316,16 @@ export class TimelineManager extends Observable {
     return tracks && this.#preview.apply(tracks);
   }
 
-  /** Makes what the preview shows one step of the history. */
+  /** Makes what the preview shows one step of the history, if it is another scene. */
   commitPreview(): void {
-    const tracks = this.getPreviewTracks();
+    const tracks = this.#tracks();
     if (!this.#preview.isActive || !tracks) return;
-    this.#editor.command.push({ command: new TracksSnapshotCommand(tracks) });
+    const isChange = this.#preview.changes(tracks);
+    const shown = this.#preview.apply(tracks);
+    together(() => {
+      this.discardPreview();
+      if (isChange) this.#editor.command.push({ command: new TracksSnapshotCommand(shown) });
+    });
   }
 
   discardPreview(): void {
@@ -319,12 +334,19 @@ export class TimelineManager extends Observable {
     this.notify();
   }
 
-  /** The one way in which edits change the tracks. It ends a live preview. */
+  /** Another edit ends what a gesture shows. What someone is typing outlasts it. */
+  interruptPreview(): void {
+    if (!isTyping()) this.discardPreview();
+  }
+
+  /** The one way in which edits change the tracks. */
   updateTracks(tracks: SceneTracks): void {
-    this.discardPreview();
-    if (tracks === this.#tracks()) return;
+    this.interruptPreview();
+    const before = this.#tracks();
+    if (tracks === before) return;
     // Fails for a fraction of a tick: once it is in the scene, nothing can be measured, played or stored any more.
     this.#measure(tracks);
+    if (before) this.#preview.carryOver({ before, after: tracks });
     this.#editor.scenes.updateSceneTracks({ tracks });
   }
 

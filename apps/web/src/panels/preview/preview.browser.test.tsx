@@ -254,6 +254,24 @@ test('a text is typed on the picture and is one step, also when the film starts'
   expect(params('T').content).toBe('넷');
 });
 
+test('what lands while a text is typed on the picture takes neither the text nor the field', async () => {
+  const { editor, params, select, selected } = await openPreview(title({}), photo('A', 600, 300));
+  select('T');
+  await userEvent.dblClick(page.getByRole('application'), { position: { x: 480, y: 270 } });
+  await userEvent.keyboard('긴 제목');
+  const { timeline } = editor;
+  const trackId = timeline.findTrackIdForElement({ elementId: 'T' }) ?? '';
+  timeline.duplicateElements({ elements: [{ trackId, elementId: 'A' }] });
+  const patch = { params: { color: '#ff0000' } };
+  timeline.updateElements({ updates: [{ trackId, elementId: 'T', patch }] });
+  expect(selected()).toEqual(['T']);
+  await userEvent.keyboard('{Backspace}목');
+  await userEvent.keyboard('{Escape}');
+  expect(params('T')).toMatchObject({ content: '긴 제목', color: '#ff0000' });
+  editor.command.undo();
+  expect(params('T')).toMatchObject({ content: '제목', color: '#ff0000' });
+});
+
 test('the wheel zooms with Ctrl and pans what is larger than the panel; so does the middle button', async () => {
   const { at, guides } = await openPreview(photo('A', 0, 0));
   const surface = page.getByRole('application').element();

@@ -65,7 +65,7 @@ interface ParamOf {
 function useElementParam({ element, trackId, param }: ParamOf) {
   const { timeline } = useEditor();
   // A font may arrive when this row is gone and the clip has changed.
-  const getCurrent = () => timeline.getElementByRef({ trackId, elementId: element.id }) ?? element;
+  const getCurrent = () => timeline.getElementToEdit({ trackId, elementId: element.id }) ?? element;
   return useKeyframedParamProperty({
     element,
     trackId,

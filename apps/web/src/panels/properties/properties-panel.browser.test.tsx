@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { makeGate } from '../../../testing/editor.ts';
 import { nextFrame } from '../../../testing/mouse.ts';
 import { openPanel } from '../../../testing/properties-page.tsx';
 import { clip } from '../../../testing/scenes.ts';
@@ -7,6 +8,7 @@ import { buildTextElement } from '../../model/elements/builders.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import type { ElementParams } from '../../model/params/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
+import { insertCaptionChunksAsTextTrack } from '../../transcription/insert-captions.ts';
 
 const picture = (params: ElementParams = {}) => clip('image', [0, 5], { opacity: 0.5, ...params });
 
@@ -144,6 +146,32 @@ test('a title shows whole syllables while it is typed, and is one step however t
   await field.fill('다시');
   editor.selection.clearSelection();
   await expect.poll(() => params('content')).toEqual(['다시']);
+});
+
+test('captions that land while a title is typed take neither its text nor the next keys', async () => {
+  const { editor, params, undoAll } = await openPanel(title());
+  const field = page.getByRole('textbox', { name: '내용' });
+  await field.fill('긴');
+  insertCaptionChunksAsTextTrack({ editor, captions: [{ text: '자막', startTime: 0, duration: 1 }] });
+  await nextFrame();
+  await userEvent.keyboard(' 제모{Backspace}목');
+  document.body.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  expect(params('content')).toEqual(['긴 제목']);
+  expect(editor.scenes.getActiveScene().tracks.overlay).toHaveLength(1);
+  expect([undoAll(), params('content')]).toEqual([2, ['기본 텍스트']]);
+});
+
+test('a font that arrives while a title is typed leaves the text as it is', async () => {
+  const { editor, params } = await openPanel(title());
+  const gate = makeGate();
+  vi.spyOn(document.fonts, 'load').mockImplementation(() => gate.opened.then(() => []));
+  onTestFinished(() => void vi.restoreAllMocks());
+  await page.getByRole('button', { name: '글꼴' }).click();
+  await page.getByRole('button', { name: 'Black Han Sans' }).click();
+  await page.getByRole('textbox', { name: '내용' }).fill('새 제목');
+  gate.open();
+  await expect.poll(() => params('fontFamily')).toEqual(['Black Han Sans']);
+  expect(editor.timeline.getPreviewTracks()?.main.elements[0]?.params.content).toBe('새 제목');
 });
 
 test('switches show what depends on them', async () => {

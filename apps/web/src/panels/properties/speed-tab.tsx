@@ -48,6 +48,7 @@ export function SpeedTab({ element, trackId }: { element: TrackElement; trackId:
   };
   const write = (next: Retime | undefined) => {
     endEdit();
+    timeline.discardPreview();
     timeline.updateElementRetime({ ...ref, retime: next });
   };
   // The preview is never committed as it is: the clip would keep its old length.

@@ -41,7 +41,7 @@ interface TextEditOverlayProps extends EditedText {
 }
 
 /** Typing on the picture: the field shows only the caret, the letters are the picture's own. */
-export function TextEditOverlay({ element, onCommit }: TextEditOverlayProps) {
+export function TextEditOverlay({ trackId, element, onCommit }: TextEditOverlayProps) {
   const editor = useEditor();
   const { positionToOverlay, getDisplayScale } = usePreviewViewport();
   const field = useRef<HTMLTextAreaElement>(null);
@@ -67,7 +67,9 @@ export function TextEditOverlay({ element, onCommit }: TextEditOverlayProps) {
   const { x, y } = positionToOverlay({ positionX: position.x, positionY: position.y });
   const display = getDisplayScale();
   const preview = (content: string) => {
-    const updates = { params: { ...element.params, content } };
+    // The title may have changed since: a font arrives, the host window sets a colour.
+    const { params } = editor.timeline.getElementByRef({ trackId, elementId: element.id }) ?? element;
+    const updates = { params: { ...params, content } };
     editor.timeline.previewElements({ updates: [{ elementId: element.id, updates }] });
   };
   return (

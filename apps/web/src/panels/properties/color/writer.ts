@@ -1,11 +1,9 @@
 import { useEffect, useState } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
-import { isEqual } from '../../../lib/is-equal.ts';
 import { migrateLegacyColorParams } from '../../../model/color/legacy-params.ts';
 import type { TrackElement } from '../../../model/elements/types.ts';
 import { CORVELA_KEY } from '../../../model/params/color-params.ts';
 import type { ElementParams } from '../../../model/params/types.ts';
-import { findElementInSceneTracks } from '../../../model/project/scene-tracks.ts';
 
 /** Any change switches the grade on, unless it names the switch itself. */
 export interface CorvelaWriter {
@@ -26,17 +24,12 @@ export function useCorvelaWriter({
   const ref = { trackId, elementId: element.id };
   const preview = (updates: ElementParams) => {
     // Read now: a table's import ends long after this was drawn.
-    const clip = timeline.getElementByRef(ref);
+    const clip = timeline.getElementToEdit(ref);
     if (!clip) return;
     const params = { ...migrateLegacyColorParams(clip.params), [CORVELA_KEY.enabled]: true, ...updates };
     timeline.previewElements({ updates: [{ elementId: element.id, updates: { params } }] });
   };
-  const commit = () => {
-    const tracks = timeline.getPreviewTracks();
-    const shown = tracks && findElementInSceneTracks({ tracks, ...ref });
-    if (isEqual(shown, timeline.getElementByRef(ref))) timeline.discardPreview();
-    else timeline.commitPreview();
-  };
+  const commit = () => timeline.commitPreview();
   return {
     preview,
     commit,
