@@ -46,11 +46,10 @@ export class LivePreview {
 
   /** Whether any clip would be another one. */
   changes(tracks: SceneTracks): boolean {
-    const isChanged = (element: TrackElement) => {
-      const patch: ElementUpdates = this.#patches.get(element.id) ?? {};
-      return !isEqual({ ...element, ...patch }, element);
-    };
-    return this.isActive && getSceneElements({ tracks }).some(isChanged);
+    return getSceneElements({ tracks }).some((element) => {
+      const patch = this.#patches.get(element.id);
+      return patch && !isEqual({ ...element, ...patch }, element);
+    });
   }
 
   /**

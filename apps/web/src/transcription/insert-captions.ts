@@ -3,7 +3,7 @@ import type { Editor } from '../editor/editor.ts';
 import { generateUUID } from '../lib/uuid.ts';
 import { withElements } from '../model/project/scene-tracks.ts';
 import { buildEmptyTrack } from '../model/project/tracks.ts';
-import type { SceneTracks, TimelineTrack } from '../model/project/types.ts';
+import type { CanvasSize, SceneTracks, TextTrack, TimelineTrack } from '../model/project/types.ts';
 import { insertTrack } from '../model/timeline/placement.ts';
 import type { CaptionChunk } from './caption-chunks.ts';
 import { buildSubtitleTextElement } from './subtitle-element.ts';
@@ -18,22 +18,31 @@ class AddCaptionTrackCommand extends TracksCommand<TimelineTrack> {
   }
 }
 
-/** Puts captions on a new track above all others, as one step; gives the track's id, or null without captions. */
-export function insertCaptionChunksAsTextTrack(input: {
-  editor: Editor;
+/** Null without captions. */
+export function buildCaptionTrack(input: {
   captions: readonly CaptionChunk[];
-}): string | null {
-  const { editor } = input;
+  canvasSize: CanvasSize;
+}): TextTrack | null {
+  const { canvasSize } = input;
   const captions = input.captions.filter(({ text }) => text.trim());
   if (captions.length === 0) return null;
-  const { canvasSize } = editor.project.getActive().settings;
-  const track = withElements(
+  return withElements(
     buildEmptyTrack({ id: generateUUID(), type: 'text' }),
     captions.map((caption, index) => ({
       ...buildSubtitleTextElement({ index, caption, canvasSize }),
       id: generateUUID(),
     })),
   );
-  editor.command.execute({ command: new AddCaptionTrackCommand(track) });
-  return track.id;
+}
+
+/** Puts captions on a new track above all others, as one step; gives the track's id, or null without captions. */
+export function insertCaptionChunksAsTextTrack(input: {
+  editor: Editor;
+  captions: readonly CaptionChunk[];
+}): string | null {
+  const { editor, captions } = input;
+  const { canvasSize } = editor.project.getActive().settings;
+  const track = buildCaptionTrack({ captions, canvasSize });
+  if (track) editor.command.execute({ command: new AddCaptionTrackCommand(track) });
+  return track?.id ?? null;
 }

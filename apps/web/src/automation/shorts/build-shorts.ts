@@ -1,10 +1,16 @@
 import type { Editor } from '../../editor/editor.ts';
+import { isTyping } from '../../lib/dom.ts';
 import { clamp } from '../../lib/numbers.ts';
+import { generateUUID } from '../../lib/uuid.ts';
 import { buildElementFromMedia } from '../../model/elements/builders.ts';
 import { getTrimsOfPart } from '../../model/elements/source-span.ts';
 import type { VideoElement } from '../../model/elements/types.ts';
+import type { ElementParams } from '../../model/params/types.ts';
+import { withElements } from '../../model/project/scene-tracks.ts';
+import { buildMainTrack } from '../../model/project/tracks.ts';
+import { readUncroppedMosaic } from '../../render/stages/mosaic.ts';
 import type { CaptionChunk, TranscriptionSegment as Cue } from '../../transcription/caption-chunks.ts';
-import { insertCaptionChunksAsTextTrack } from '../../transcription/insert-captions.ts';
+import { buildCaptionTrack } from '../../transcription/insert-captions.ts';
 import { type ClipSource, type ClipToolInput, isFilm, sourceOf } from '../clip-job.ts';
 import { type SecondsRange, secondsOf, toSourceSeconds } from '../clip-time.ts';
 import { toSpan } from '../cut-clip.ts';
@@ -73,7 +79,6 @@ export async function buildShortsFromClip(
   const { editor, element: clip, options = DEFAULT_SHORTS_OPTIONS, onProgress = () => {} } = input;
   if (!isFilm(clip)) throw new Error('영상 클립을 골라야 해요');
   const { count, minSeconds, maxSeconds, vertical, focus, language } = options;
-  const homeSceneId = editor.scenes.getActiveScene().id;
   const source = sourceOf(input);
   const totalSeconds = secondsOf(clip);
   const requireSameProject = guardOpen(editor, 'project');
@@ -126,13 +131,11 @@ export async function buildShortsFromClip(
     }
     report('넣는 중…', 0.9);
     const content = { name, element: short.element, captions: captionsWithin(captions, { start, end }) };
-    const sceneId = await addScene(editor, content, homeSceneId);
+    const sceneId = await addScene(editor, content);
     shorts.push({ sceneId, name, start, end, score, reframe: short.reframe });
   }
   if (shorts[0]) {
-    // What was inserted last is selected, and lies in the last scene.
-    editor.selection.clearSelection();
-    await editor.scenes.switchToScene(shorts[0]);
+    if (!isTyping()) await editor.scenes.switchToScene(shorts[0]);
     onProgress({ step: '끝', ratio: 1 });
   }
   return { ...speech, shorts, candidates, canvasChanged, shortfall };
@@ -153,7 +156,7 @@ async function measureLoudness(
   });
 }
 
-/** A fresh clip of the range, which keeps only how the film plays and its colours. */
+/** A fresh clip of the range, which keeps how the film plays, its colours and what its mosaic hides. */
 function cutOut(clip: VideoElement, range: SecondsRange): VideoElement {
   const { id, mediaId, name, sourceDuration, retime, reversed, freezeSourceTime } = clip;
   const { from, to } = toSpan(range, clip);
@@ -169,8 +172,16 @@ function cutOut(clip: VideoElement, range: SecondsRange): VideoElement {
     ...(fresh as Omit<VideoElement, 'id'>),
     ...getTrimsOfPart({ element: clip, from, to }),
     ...{ id, sourceDuration, retime, reversed, freezeSourceTime },
-    params: { ...fresh.params, ...Object.fromEntries(colors) },
+    params: { ...fresh.params, ...Object.fromEntries(colors), ...keepHidden(clip) },
   };
+}
+
+/** A short shows the film without its crop, by which the mosaic was placed. */
+function keepHidden(clip: VideoElement): ElementParams {
+  const mosaic = readUncroppedMosaic(clip);
+  if (!mosaic) return {};
+  const values = Object.entries(mosaic).map(([key, value]) => [`mosaic.${key}`, value]);
+  return { 'mosaic.enabled': true, ...Object.fromEntries(values) };
 }
 
 const captionsWithin = (captions: readonly Cue[], range: SecondsRange): CaptionChunk[] =>
@@ -181,24 +192,16 @@ const captionsWithin = (captions: readonly Cue[], range: SecondsRange): CaptionC
     return { text, startTime: start - range.start, duration: Math.max(SHORTEST_CAPTION_SECONDS, seconds) };
   });
 
-/** Leaves the new scene open. One that can't be filled goes again. */
-async function addScene(
-  editor: Editor,
+/** The open scene stays open: someone may be typing in it. */
+function addScene(
+  { project, scenes }: Editor,
   { name, element, captions }: { name: string; element: VideoElement; captions: readonly CaptionChunk[] },
-  homeSceneId: string,
 ): Promise<string> {
-  const { scenes, timeline } = editor;
-  const sceneId = await scenes.createScene({ name, isMain: false });
-  try {
-    await scenes.switchToScene({ sceneId });
-    const { id, tracks } = scenes.getActiveScene();
-    if (id !== sceneId) throw new Error('장면 전환이 안 됐어요');
-    timeline.insertElement({ element, placement: { mode: 'explicit', trackId: tracks.main.id } });
-    insertCaptionChunksAsTextTrack({ editor, captions });
-    return sceneId;
-  } catch (error) {
-    await scenes.switchToScene({ sceneId: homeSceneId }).catch(() => {});
-    await scenes.deleteScene({ sceneId }).catch(() => {});
-    throw error;
-  }
+  const { canvasSize } = project.getActive().settings;
+  const captionTrack = buildCaptionTrack({ captions, canvasSize });
+  const main = withElements(buildMainTrack(), [{ ...element, id: generateUUID() }]);
+  return scenes.createScene({
+    name,
+    tracks: { overlay: captionTrack ? [captionTrack] : [], main, audio: [] },
+  });
 }

@@ -2,14 +2,15 @@ import {
   buildDefaultScene,
   canDeleteScene,
   getFallbackSceneAfterDelete,
+  type NewScene,
   updateSceneInArray,
 } from '../../model/project/scenes.ts';
 import { Command, type CommandResult } from '../command.ts';
 import type { Editor } from '../editor.ts';
 
 /** Adds a scene at the end; the open one stays open. */
-export class CreateSceneCommand extends Command<{ name: string; isMain?: boolean }> {
-  readonly #scene = buildDefaultScene({ ...this.input, isMain: this.input.isMain ?? false });
+export class CreateSceneCommand extends Command<NewScene> {
+  readonly #scene = buildDefaultScene(this.input);
 
   execute({ scenes }: Editor): CommandResult {
     scenes.setScenes({ scenes: [...scenes.getScenes(), this.#scene] });

@@ -2,6 +2,7 @@ import {
   canDeleteScene,
   ensureMainScene,
   findCurrentScene,
+  type NewScene,
   updateSceneInArray,
 } from '../../model/project/scenes.ts';
 import type { Scene, SceneTracks } from '../../model/project/types.ts';
@@ -45,9 +46,10 @@ export class ScenesManager extends Observable {
   }
 
   /** Gives the new scene's id; the open scene stays open. */
-  async createScene({ name, isMain = false }: { name: string; isMain?: boolean }): Promise<string> {
+  async createScene(input: Omit<NewScene, 'isMain'> & Partial<NewScene>): Promise<string> {
     this.#requireProject();
-    return this.#editor.command.execute({ command: new CreateSceneCommand({ name, isMain }) }).getSceneId();
+    const command = new CreateSceneCommand({ isMain: false, ...input });
+    return this.#editor.command.execute({ command }).getSceneId();
   }
 
   async deleteScene({ sceneId }: { sceneId: string }): Promise<void> {

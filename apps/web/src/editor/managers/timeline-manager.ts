@@ -254,7 +254,7 @@ export class TimelineManager extends Observable {
     this.#run(new RemoveEffectParamKeyframeCommand(input));
   }
 
-  // Reading; only `getPreviewTracks` sees the live preview
+  // Reading, without the live preview
 
   getTotalDuration(): MediaTime {
     const tracks = this.#tracks();
@@ -285,15 +285,6 @@ export class TimelineManager extends Observable {
     return this.#resolve(input.elements).map(({ track, element }) => ({ track, element }));
   }
 
-  /**
-   * The clip as a new value finds it: with what is being typed, which it would undo otherwise, but without what a
-   * gesture shows.
-   */
-  getElementToEdit({ trackId, elementId }: ElementRef): TrackElement | null {
-    const tracks = isTyping() ? this.getPreviewTracks() : this.#tracks();
-    return tracks && findElementInSceneTracks({ tracks, trackId, elementId });
-  }
-
   findTrackIdForElement({ elementId }: { elementId: string }): string | null {
     const tracks = this.#tracks();
     if (!tracks) return null;
@@ -314,6 +305,15 @@ export class TimelineManager extends Observable {
   getPreviewTracks(): SceneTracks | null {
     const tracks = this.#tracks();
     return tracks && this.#preview.apply(tracks);
+  }
+
+  /**
+   * The clip as a new value finds it: with what is being typed, which it would undo otherwise, but without what a
+   * gesture shows.
+   */
+  getElementToEdit({ trackId, elementId }: ElementRef): TrackElement | null {
+    const tracks = isTyping() ? this.getPreviewTracks() : this.#tracks();
+    return tracks && findElementInSceneTracks({ tracks, trackId, elementId });
   }
 
   /** Makes what the preview shows one step of the history, if it is another scene. */

@@ -3,17 +3,24 @@ import { ZERO_MEDIA_TIME } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
 import { calculateTotalDuration } from './scene-tracks.ts';
 import { buildMainTrack } from './tracks.ts';
-import type { Scene } from './types.ts';
+import type { Scene, SceneTracks } from './types.ts';
 
 type Scenes = readonly Scene[];
 
-export function buildDefaultScene({ name, isMain }: { name: string; isMain: boolean }): Scene {
+export interface NewScene {
+  readonly name: string;
+  readonly isMain: boolean;
+  /** Without them the scene is empty. */
+  readonly tracks?: SceneTracks;
+}
+
+export function buildDefaultScene({ name, isMain, tracks }: NewScene): Scene {
   const now = new Date();
   return {
     id: generateUUID(),
     name,
     isMain,
-    tracks: { overlay: [], main: buildMainTrack(), audio: [] },
+    tracks: tracks ?? { overlay: [], main: buildMainTrack(), audio: [] },
     bookmarks: [],
     createdAt: now,
     updatedAt: now,

@@ -1,5 +1,5 @@
 import { toast } from 'sonner';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { asset, clip, makeGate, seconds, spansOf } from '../../../../testing/editor.ts';
 import { filmFile, soundFile, toneBuffer } from '../../../../testing/media.ts';
@@ -300,6 +300,42 @@ test('captions that lie over a film choose its shorts, and go with them', async 
   expect(told()).toEqual(['숏폼 1개를 장면으로 만들었어요 (있던 자막으로)']);
   expect(textsOf(editor)).toEqual(['비밀 3가지', '마바']);
   expect(transcribe).not.toHaveBeenCalled();
+});
+
+test('a short hides the same part of its film', async () => {
+  vi.spyOn(transcriptionService, 'transcribe').mockRejectedValue(new Error('Failed to fetch'));
+  const params = { 'mosaic.enabled': true, 'mosaic.height': 0.75, 'crop.left': 0.4, 'crop.bottom': 0.2 };
+  const { editor, untilIdle } = await openWith(await longFilm(), 40, { ...SLOW, params });
+  await startShorts('1개');
+  await untilIdle();
+  expect(editor.scenes.getActiveScene().tracks.main.elements[0]?.params).toMatchObject({
+    'mosaic.enabled': true,
+    'mosaic.x': expect.closeTo(0.55),
+    'mosaic.width': expect.closeTo(0.3),
+    'mosaic.y': expect.closeTo(0.2),
+    'mosaic.height': expect.closeTo(0.6),
+    'crop.left': 0,
+  });
+});
+
+test('shorts that finish while someone types leave the scene and its selection alone', async () => {
+  const gate = makeGate();
+  hear({}, gate.opened);
+  const { editor, told, untilIdle } = await openWith(await longFilm(), 40, SLOW);
+  const { id, tracks } = editor.scenes.getActiveScene();
+  const snapshot = editor.selection.getSnapshot();
+  await startShorts('1개');
+  await expect.element(button('받아쓰는 중…')).toBeVisible();
+  const field = document.createElement('textarea');
+  document.body.append(field);
+  onTestFinished(() => field.remove());
+  field.focus();
+  gate.open();
+  await untilIdle();
+  expect(told()).toContain('숏폼 1개를 장면으로 만들었어요 (소리 세기로)');
+  expect(editor.scenes.getScenes()).toHaveLength(2);
+  expect(editor.scenes.getActiveScene()).toMatchObject({ id, tracks });
+  expect(editor.selection.getSnapshot()).toBe(snapshot);
 });
 
 test('shorts go into no other project than their own', async () => {
