@@ -22,6 +22,7 @@ import { Observable, together } from '../observable.ts';
 import { filterAndSortProjects, type ProjectSortOption } from '../project-list.ts';
 import { ProjectThumbnail } from '../project-thumbnail.ts';
 import type { EditorServices } from '../services.ts';
+import type { FilmScene } from './renderer-manager.ts';
 
 export type SaveResult = { readonly success: true } | { readonly success: false; readonly error: unknown };
 
@@ -340,9 +341,9 @@ export class ProjectManager extends Observable {
 
   // Export
 
-  export({ options }: { options: ExportOptions }): Promise<ExportResult> {
+  export(input: { options: ExportOptions; scene?: FilmScene }): Promise<ExportResult> {
     const { renderer } = this.#editor;
-    return this.#exportRun.start((controls) => renderer.exportProject({ options, ...controls }));
+    return this.#exportRun.start((controls) => renderer.exportProject({ ...input, ...controls }));
   }
 
   cancelExport(): void {

@@ -9,8 +9,16 @@ import type {
 } from '../../export/types.ts';
 import { downloadBlob } from '../../lib/download.ts';
 import { messageOf } from '../../lib/message-of.ts';
-import { clampMediaTime, minMediaTime, ZERO_MEDIA_TIME } from '../../model/time/media-time.ts';
+import { calculateTotalDuration } from '../../model/project/scene-tracks.ts';
+import type { CanvasSize } from '../../model/project/types.ts';
+import {
+  clampMediaTime,
+  lastFrameMediaTime,
+  minMediaTime,
+  ZERO_MEDIA_TIME,
+} from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
+import { buildScene, type SceneInput } from '../../render/scene/build-scene.ts';
 import type { RootNode } from '../../render/scene/nodes.ts';
 import type { Editor } from '../editor.ts';
 import { Observable } from '../observable.ts';
@@ -21,6 +29,12 @@ const failure = (error: unknown, unknown = 'Unknown error'): Failure => ({
   success: false,
   error: messageOf(error, unknown),
 });
+
+/** Names a scene and its canvas, for work that must show the same film whatever is opened meanwhile. */
+export interface FilmScene {
+  readonly sceneId: string;
+  readonly canvasSize: CanvasSize;
+}
 
 /** Pictures and films of the timeline, beside the live preview. Its answers tell of failures; it throws none. */
 export class RendererManager extends Observable {
@@ -96,16 +110,24 @@ export class RendererManager extends Observable {
   }
 
   /** A frame as the address of a PNG, scaled down to the given width. */
-  async renderFrameDataUrl(input: { time: MediaTime; maxWidth?: number }): Promise<FrameDataUrlResult> {
+  async renderFrameDataUrl(input: {
+    time: MediaTime;
+    maxWidth?: number;
+    /** Without one, what the preview shows. */
+    scene?: FilmScene;
+  }): Promise<FrameDataUrlResult> {
     const { time, maxWidth = 0 } = input;
     try {
-      const { node, project } = this.#shown();
-      const { canvasSize, fps } = project.settings;
+      const { project, timeline } = this.#editor;
+      const { fps, canvasSize } = { ...project.getActive().settings, ...input.scene };
+      const scene = input.scene && this.#sceneOf(input.scene);
+      const node = scene ? buildScene({ ...scene, isPreview: true }) : this.#shown().node;
+      const max = scene ? lastFrameMediaTime({ ...scene, fps }) : timeline.getLastFrameTime();
       const scale = maxWidth > 0 ? Math.min(1, maxWidth / canvasSize.width) : 1;
       const scaled = (side: number) => Math.max(2, Math.round(side * scale));
       const canvas = await drawFrame({
         node,
-        time: clampMediaTime({ time, min: ZERO_MEDIA_TIME, max: this.#editor.timeline.getLastFrameTime() }),
+        time: clampMediaTime({ time, min: ZERO_MEDIA_TIME, max }),
         width: scaled(canvasSize.width),
         height: scaled(canvasSize.height),
         fps,
@@ -119,20 +141,31 @@ export class RendererManager extends Observable {
   /** `onCancel` is asked again and again whether the user wants to stop. */
   async exportProject(input: {
     options: ExportOptions;
+    /** Without one, the open scene. */
+    scene?: FilmScene;
     onProgress?: (state: { progress: number }) => void;
     onCancel?: () => boolean;
   }): Promise<ExportResult> {
-    const { scenes, media, project, timeline } = this.#editor;
+    const { scenes, project } = this.#editor;
     try {
-      const { tracks } = scenes.getActiveScene();
-      const { canvasSize, background, fps } = project.getActive().settings;
-      const duration = timeline.getTotalDuration();
-      if (duration === 0) throw new Error('Project is empty');
-      const scene = { tracks, mediaAssets: media.getAssets(), duration, canvasSize, background };
+      const { id: sceneId } = scenes.getActiveScene();
+      const { canvasSize, fps } = project.getActive().settings;
+      const scene = this.#sceneOf(input.scene ?? { sceneId, canvasSize });
+      if (scene.duration === 0) throw new Error('Project is empty');
       return await exportScene({ ...input, scene, fps });
     } catch (error) {
       return failure(error, 'Unknown export error');
     }
+  }
+
+  #sceneOf({ sceneId, canvasSize }: FilmScene): SceneInput {
+    const { scenes, media, project } = this.#editor;
+    const scene = scenes.getScenes().find(({ id }) => id === sceneId);
+    if (!scene) throw new Error('Scene not found');
+    const { tracks } = scene;
+    const { background } = project.getActive().settings;
+    const duration = calculateTotalDuration({ tracks });
+    return { tracks, mediaAssets: media.getAssets(), duration, canvasSize, background };
   }
 
   #shown() {

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { Editor } from '../../editor/editor.ts';
+import type { FilmScene } from '../../editor/managers/renderer-manager.ts';
 import { Observable } from '../../editor/observable.ts';
 import { readDataUrl } from '../../lib/data-url.ts';
 import { twoDisplayFrames } from '../../lib/display-frames.ts';
@@ -20,11 +21,13 @@ export interface Cover {
 export class CoverController extends Observable {
   #cover: Cover = { seconds: 0, picture: null, isUploaded: false, isDrawing: false };
   readonly #editor: Pick<Editor, 'renderer' | 'playback'>;
+  readonly #scene: FilmScene;
   #wish = 0;
 
-  constructor(editor: Pick<Editor, 'renderer' | 'playback'>) {
+  constructor(editor: Pick<Editor, 'renderer' | 'playback'>, scene: FilmScene) {
     super();
     this.#editor = editor;
+    this.#scene = scene;
   }
 
   readonly getCover = (): Cover => this.#cover;
@@ -41,7 +44,11 @@ export class CoverController extends Observable {
     await twoDisplayFrames(); // the dialog opens at once
     if (wish !== this.#wish) return;
     const time = mediaTimeFromSeconds({ seconds });
-    const frame = await this.#editor.renderer.renderFrameDataUrl({ time, maxWidth: WIDEST });
+    const frame = await this.#editor.renderer.renderFrameDataUrl({
+      time,
+      maxWidth: WIDEST,
+      scene: this.#scene,
+    });
     if (wish !== this.#wish) return;
     const picture = frame.success ? frame.dataUrl : null;
     this.#show({ ...this.#cover, picture, isUploaded: false, isDrawing: false });

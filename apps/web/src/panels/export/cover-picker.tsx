@@ -1,5 +1,5 @@
 import { useRef, useSyncExternalStore } from 'react';
-import type { Project } from '../../model/project/types.ts';
+import type { CanvasSize } from '../../model/project/types.ts';
 import { Button } from '../../ui/button.tsx';
 import { Slider } from '../../ui/slider.tsx';
 import type { CoverController } from './cover-controller.ts';
@@ -9,7 +9,7 @@ const HIGHEST_REM = 20;
 
 interface CoverPickerProps {
   covers: CoverController;
-  project: Project;
+  canvasSize: CanvasSize;
   /** Seconds. */
   duration: number;
   isDisabled: boolean;
@@ -20,10 +20,10 @@ function formatTime(seconds: number): string {
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
 }
 
-export function CoverPicker({ covers, project, duration, isDisabled }: CoverPickerProps) {
+export function CoverPicker({ covers, canvasSize, duration, isDisabled }: CoverPickerProps) {
   const cover = useSyncExternalStore(covers.subscribe, covers.getCover);
   const file = useRef<HTMLInputElement>(null);
-  const { width, height } = project.settings.canvasSize;
+  const { width, height } = canvasSize;
   return (
     <section aria-label="커버" className="flex flex-col gap-3">
       <h3 className="font-semibold text-sm">커버</h3>

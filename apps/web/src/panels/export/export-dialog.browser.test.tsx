@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { clip, editorWith, makeGate } from '../../../testing/editor.ts';
 import { filmFile } from '../../../testing/media.ts';
+import { clip as buildClip, sceneTracks } from '../../../testing/scenes.ts';
 import { show } from '../../../testing/view.tsx';
 import { EditorCore } from '../../editor/core.ts';
 import type { ExportResult } from '../../export/types.ts';
@@ -52,7 +53,9 @@ test('the film goes to each chosen place, and the dialog closes when all have it
 
 test('the export gets the chosen frame rate, and the size that the dialog shows', async () => {
   const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
+  await userEvent.keyboard('{Escape}');
   await lab.editor.project.updateSettings({ settings: { canvasSize: { width: 12_000, height: 9000 } } });
+  await page.getByRole('button', { name: '내보내기' }).click();
   await dialog.getByRole('combobox', { name: '프레임 속도' }).click();
   await page.getByRole('option', { name: '24fps' }).click();
   const resolution = dialog.getByRole('combobox', { name: '해상도' });
@@ -62,6 +65,25 @@ test('the export gets the chosen frame rate, and the size that the dialog shows'
   await expect.element(dialog).not.toBeInTheDocument();
   const { width, height, fps } = exportProject.mock.calls[0]?.[0].options ?? {};
   expect([shown, fps]).toEqual([`원본 · ${width}×${height}`, { numerator: 24, denominator: 1 }]);
+});
+
+test('the film and its cover are those of the scene and canvas that were open, whatever opens behind', async () => {
+  const { media, project, renderer, scenes, timeline } = lab.editor;
+  const title = buildClip('text', [0, 0.5], { content: '제목', fontFamily: 'Arial' });
+  vi.mocked(renderer.renderFrameDataUrl).mockRestore();
+  await userEvent.keyboard('{Escape}');
+  await project.updateSettings({ settings: { canvasSize: { width: 320, height: 180 } } });
+  timeline.updateTracks(sceneTracks([title]));
+  await page.getByRole('button', { name: '내보내기' }).click();
+
+  await project.updateSettings({ settings: { canvasSize: { width: 1080, height: 1920 } } });
+  await scenes.switchToScene({ sceneId: await scenes.createScene({ name: '숏폼 1' }) });
+  await dialog.getByRole('button', { name: '재생헤드 장면' }).click();
+  const picture = dialog.getByRole('img', { name: '커버' });
+  await expect.element(picture).toHaveProperty('naturalWidth', 320);
+  await start.click();
+  await expect.element(dialog).not.toBeInTheDocument();
+  expect(media.getAssets()).toMatchObject([{ width: 320, height: 180, duration: expect.closeTo(0.5) }]);
 });
 
 test('a film that did not reach the media keeps the dialog open and says so', async () => {

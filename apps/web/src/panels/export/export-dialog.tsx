@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import { useEditor } from '../../editor/use-editor.ts';
 import { DEFAULT_CANVAS_SIZE } from '../../model/project/project.ts';
+import { calculateTotalDuration } from '../../model/project/scene-tracks.ts';
 import { mediaTimeToSeconds } from '../../model/time/media-time.ts';
 import { Button } from '../../ui/button.tsx';
 import {
@@ -25,7 +26,10 @@ interface ExportDialogProps {
   onOpenChange: (open: boolean) => void;
 }
 
-/** Every opening begins with fresh settings; closing cancels an export under way. */
+/**
+ * Every opening begins with fresh settings and stands for the scene and canvas that are open then; closing cancels an
+ * export under way.
+ */
 export function ExportDialog({ open, onOpenChange }: ExportDialogProps) {
   const { project } = useEditor();
   const change = (isOpen: boolean) => {
@@ -44,13 +48,18 @@ export function ExportDialog({ open, onOpenChange }: ExportDialogProps) {
 function ExportForm({ onClose }: { onClose: () => void }) {
   const editor = useEditor();
   const project = useEditor((one) => one.project.getActiveOrNull());
-  const duration = mediaTimeToSeconds({ time: useEditor(({ timeline }) => timeline.getTotalDuration()) });
+  const [scene] = useState(() => ({
+    sceneId: editor.scenes.getActiveSceneOrNull()?.id ?? '',
+    canvasSize: project?.settings.canvasSize ?? DEFAULT_CANVAS_SIZE,
+  }));
+  const tracks = useEditor(({ scenes }) => scenes.getScenes().find(({ id }) => id === scene.sceneId)?.tracks);
+  const duration = tracks ? mediaTimeToSeconds({ time: calculateTotalDuration({ tracks }) }) : 0;
   const isExporting = useEditor((one) => one.project.getExportState().isExporting);
   const result = useEditor((one) => one.project.getExportState().result);
   const [settings, setSettings] = useState(() => makeExportSettings(project?.metadata.name ?? ''));
-  const [covers] = useState(() => new CoverController(editor));
+  const [covers] = useState(() => new CoverController(editor, scene));
   const [isUnderWay, setUnderWay] = useState(false);
-  const sizeAt = useOutputSizes(project?.settings.canvasSize ?? DEFAULT_CANVAS_SIZE, settings.format);
+  const sizeAt = useOutputSizes(scene.canvasSize, settings.format);
   const isShown = useRef(true);
 
   useEffect(() => void covers.drawPlayhead(), [covers]);
@@ -73,7 +82,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
   const start = async () => {
     const cover = covers.getCover().picture;
     setUnderWay(true); // also while the finished film is sent on its way
-    const outcome = await runExport({ editor, project, settings, output, cover });
+    const outcome = await runExport({ editor, project, scene, settings, output, cover });
     setUnderWay(false);
     // The dialog may be closed by now, and another one may be open.
     if (!isShown.current || outcome === 'failed' || outcome === 'refused') return;
@@ -96,7 +105,12 @@ function ExportForm({ onClose }: { onClose: () => void }) {
           </div>
         ) : (
           <div className="grid gap-8 md:grid-cols-2">
-            <CoverPicker covers={covers} project={project} duration={duration} isDisabled={isExporting} />
+            <CoverPicker
+              covers={covers}
+              canvasSize={scene.canvasSize}
+              duration={duration}
+              isDisabled={isExporting}
+            />
             <SettingsForm
               settings={settings}
               project={project}

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { Editor } from '../../editor/editor.ts';
+import type { FilmScene } from '../../editor/managers/renderer-manager.ts';
 import type { ExportFormat } from '../../export/types.ts';
 import { downloadBlob } from '../../lib/download.ts';
 import { holdPage } from '../../lib/hold-page.ts';
@@ -82,6 +83,7 @@ async function saveToLibrary(film: Film): Promise<boolean> {
 interface ExportInput {
   readonly editor: Pick<Editor, 'project' | 'media' | 'playback'>;
   readonly project: Project;
+  readonly scene: FilmScene;
   readonly settings: ExportSettings;
   readonly output: ExportOutput;
   readonly cover: string | null;
@@ -93,7 +95,7 @@ type Outcome = 'delivered' | 'incomplete' | 'failed' | 'cancelled' | 'refused';
 export const runExport = (input: ExportInput): Promise<Outcome> => holdPage(() => exportAndDeliver(input));
 
 async function exportAndDeliver(input: ExportInput): Promise<Outcome> {
-  const { editor, project, settings, output, cover } = input;
+  const { editor, project, scene, settings, output, cover } = input;
   const chosen = DESTINATIONS.filter(({ setting }) => settings[setting]);
   if (chosen.length === 0) {
     toast.info('어디로 보낼지 하나는 골라 주세요');
@@ -102,6 +104,7 @@ async function exportAndDeliver(input: ExportInput): Promise<Outcome> {
   editor.playback.pause(); // both would draw on the same GPU
   const { format, quality, frameRate, includeAudio, audioBitrate } = settings;
   const result = await editor.project.export({
+    scene,
     options: {
       ...output,
       format,
