@@ -22,7 +22,7 @@ export function TimelineHeader({ zoomLevel, width }: TimelineHeaderProps) {
           onWheel={zoom.handleWheel}
         />
         <TimelineBookmarksRow
-          zoomLevel={zoomLevel}
+          {...{ stage, zoomLevel }}
           drag={mark}
           onMouseDown={(event) => {
             seek.onMouseDown(event);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Locator, page } from 'vitest/browser';
+import { type Locator, page, userEvent } from 'vitest/browser';
 import { waitFor } from '../../../../../tests/patience.ts';
 import { asset } from '../../../testing/editor.ts';
 import { key } from '../../../testing/keyframes.ts';
@@ -7,6 +7,7 @@ import { Mouse, nextFrame } from '../../../testing/mouse.ts';
 import { imageFile } from '../../../testing/scenes.ts';
 import { picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
 import { openTimeline } from '../../../testing/timeline-page.tsx';
+import { AddBookmarksCommand } from '../../editor/commands/bookmarks.ts';
 import type { OverlayTrack } from '../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
 import { useTimelineStore } from './timeline-store.ts';
@@ -84,6 +85,28 @@ test('a marker is dragged to another time, and a click on it seeks there', async
   await nextFrame();
   const bar = page.getByRole('button', { name: '5.0초 마커' }).element().firstElementChild;
   expect(bar?.getBoundingClientRect()).toMatchObject({ left: at(5).x, width: 50, height: 12.5 });
+});
+
+test('of thousands of markers only those in sight are drawn, and the one that is edited', async () => {
+  const { editor } = await openTimeline(manyClips(400));
+  const times = Array.from({ length: 4000 }, (_, beat) => (beat * TICKS_PER_SECOND) / 2);
+  editor.command.execute({ command: new AddBookmarksCommand(times) });
+  const marker = (seconds: string) => page.getByRole('button', { name: `${seconds}초 마커`, exact: true });
+  const count = () => document.querySelectorAll('[aria-label$="초 마커"]').length;
+  await expect.element(marker('3.0')).toBeVisible();
+  await marker('3.0').dblClick();
+  await page.getByRole('textbox', { name: '메모' }).fill('후렴');
+  editor.playback.seek({ time: 1500 * TICKS_PER_SECOND });
+  await expect.element(marker('1500.0')).toBeVisible();
+  expect(count()).toBeLessThan(100);
+  await expect.element(page.getByRole('textbox', { name: '메모' })).toHaveFocus();
+
+  // From far away, plain markers lie on top of each other, but one with a note is still found.
+  await userEvent.keyboard('{Escape}{Escape}');
+  for (let turn = 0; turn < 50; turn++) await turnWheel(1, { ctrlKey: true, deltaY: 120 });
+  editor.playback.seek({ time: 0 });
+  await expect.element(marker('3.0')).toBeInTheDocument();
+  expect(count()).toBeLessThan(500);
 });
 
 test('a clip is as loud as its line is dragged, and one undo takes it back', async () => {

@@ -42,6 +42,11 @@ export class BookmarkDragController extends GestureController<TimelineInputs, St
     return this.state.kind === 'dragging' ? this.state.snapPoint : null;
   }
 
+  /** Where the dragged marker stood at the press. */
+  get draggedTime(): MediaTime | null {
+    return this.state.kind === 'idle' ? null : this.state.bookmarkTime;
+  }
+
   /** Where a marker is drawn. */
   timeOf({ time }: Bookmark): MediaTime {
     return this.state.kind === 'dragging' && this.state.bookmarkTime === time ? this.state.currentTime : time;

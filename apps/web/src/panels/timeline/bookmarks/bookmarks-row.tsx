@@ -1,11 +1,17 @@
-import type { MouseEventHandler, WheelEventHandler } from 'react';
+import { type MouseEventHandler, memo, useState, type WheelEventHandler } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
+import { useGestureView } from '../../../lib/gesture-controller.ts';
 import { groupBy } from '../../../lib/group-by.ts';
 import { TIMELINE_BOOKMARK_ROW_HEIGHT_PX } from '../../../model/timeline/layout.ts';
+import type { Bookmark } from '../../../model/timeline/types.ts';
+import { stretchStyle } from '../css.ts';
+import type { TimelineStage } from '../stage.ts';
+import { type ShownSpan, useShownSpan } from '../use-shown-span.ts';
 import type { BookmarkDragController } from './bookmark-drag-controller.ts';
 import { TimelineBookmarkMarker } from './bookmark-marker.tsx';
 
 interface BookmarksRowProps {
+  stage: TimelineStage;
   zoomLevel: number;
   drag: BookmarkDragController;
   onMouseDown: MouseEventHandler;
@@ -14,8 +20,8 @@ interface BookmarksRowProps {
 }
 
 /** The scene's markers under the ruler; between them the row is a part of the ruler. */
-export function TimelineBookmarksRow({ zoomLevel, drag, ...handlers }: BookmarksRowProps) {
-  const bookmarks = useEditor(({ scenes }) => scenes.getActiveSceneOrNull()?.bookmarks) ?? [];
+export function TimelineBookmarksRow({ stage, zoomLevel, drag, ...handlers }: BookmarksRowProps) {
+  const span = useShownSpan(stage, zoomLevel);
   return (
     <div className="relative overflow-hidden" style={{ height: TIMELINE_BOOKMARK_ROW_HEIGHT_PX }}>
       <button
@@ -25,17 +31,54 @@ export function TimelineBookmarksRow({ zoomLevel, drag, ...handlers }: Bookmarks
         className="absolute inset-0 cursor-default"
         {...handlers}
       />
-      {/* Two markers can stand at one time. */}
-      {[...groupBy(bookmarks, ({ time }) => time).values()].flatMap((together) =>
-        together.map((bookmark) => (
-          <TimelineBookmarkMarker
-            key={`${bookmark.time} ${together.indexOf(bookmark)}`}
-            bookmark={bookmark}
-            zoomLevel={zoomLevel}
-            drag={drag}
-          />
-        )),
-      )}
+      <div className="pointer-events-none absolute inset-y-0" style={stretchStyle(zoomLevel)}>
+        <Markers span={span} drag={drag} />
+      </div>
     </div>
   );
 }
+
+/** Plain markers that stand closer together can't be told apart: one is drawn for all. */
+const CLOSEST_PX = 3;
+
+/** A narrower span shows no bar between the halves of its flag. */
+const NARROWEST_BAR_PX = 2;
+
+const isPlain = ({ note, color, duration }: Bookmark) => !note && !color && !duration;
+
+/** Those in sight. An hour of beats has thousands. */
+const Markers = memo(({ span, drag }: { span: ShownSpan; drag: BookmarkDragController }) => {
+  const bookmarks = useEditor(({ scenes }) => scenes.getActiveSceneOrNull()?.bookmarks) ?? [];
+  const [edited, setEdited] = useState<string | null>(null);
+  const draggedTime = useGestureView(drag, () => drag.draggedTime);
+  const places = new Set<number>();
+  // Halved and doubled as the zoom changes, so that mostly the same markers are drawn.
+  const distance = 2 ** Math.ceil(Math.log2(CLOSEST_PX * span.pixel));
+  const isInSight = (bookmark: Bookmark) => {
+    const { time, duration = 0 } = bookmark;
+    if (time > span.to || time + duration < span.from) return false;
+    const place = Math.floor(time / distance);
+    if (isPlain(bookmark) && places.has(place)) return false;
+    places.add(place);
+    return true;
+  };
+  // Two markers can stand at one time.
+  return [...groupBy(bookmarks, ({ time }) => time)].flatMap(([time, together]) =>
+    together.map((bookmark, index) => {
+      const key = `${time} ${index}`;
+      // Neither a press nor typing ends because the view moves on.
+      if (!isInSight(bookmark) && time !== draggedTime && key !== edited) return null;
+      return (
+        <TimelineBookmarkMarker
+          key={key}
+          id={key}
+          bookmark={bookmark}
+          hasBar={(bookmark.duration ?? 0) > NARROWEST_BAR_PX * span.pixel}
+          drag={drag}
+          isEditing={key === edited}
+          onEdit={setEdited}
+        />
+      );
+    }),
+  );
+});
