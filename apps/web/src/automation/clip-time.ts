@@ -13,6 +13,9 @@ type Clip = Pick<RetimableElement, 'duration' | 'trimStart' | 'retime' | 'revers
 /** Seconds that differ by less are the same: 1.4 − 0.8 is not quite 0.6. */
 export const EPSILON = 1e-9;
 
+/** What overlaps by less only touches: clips are cut at whole ticks. */
+export const TOUCH_SECONDS = 0.001;
+
 export const secondsOf = (clip: Pick<Clip, 'duration'>): number => clip.duration / TICKS_PER_SECOND;
 
 /** A reversed clip's time as it would be if it played forwards, and back. */

@@ -24,7 +24,8 @@ export function buildPresetCommand({
 
 export function setMosaicEnabled({ editor, enabled, ...clip }: Target & { enabled: boolean }): void {
   const element = editor.timeline.getElementByRef(clip);
-  if (!element || !isVisualElement(element)) return;
+  if (!element || !isVisualElement(element) || (element.params['mosaic.enabled'] === true) === enabled)
+    return;
   editor.timeline.updateElements({
     updates: [{ ...clip, patch: { params: { 'mosaic.enabled': enabled } } }],
   });

@@ -18,7 +18,7 @@ interface ColorEntryProps extends Omit<InputProps, 'value' | 'onChange'> {
   onEnter: (value: ColorDigits) => void;
 }
 
-/** A colour as text. What was typed stays until it is read or the colour changes. */
+/** A colour as text. What was typed stays until it is read or the colour changes; left untouched, it tells nothing. */
 export function ColorEntry({ value, format, onEnter, ...props }: ColorEntryProps) {
   const shown = formatColor(value, format);
   const [typed, setTyped] = useState<{ text: string; over: string } | null>(null);
@@ -42,7 +42,9 @@ export function ColorEntry({ value, format, onEnter, ...props }: ColorEntryProps
         const next = event.currentTarget.value;
         setTyped({ text: format === 'hex' ? next.replace('#', '') : next, over: shown });
       }}
-      onBlur={() => enter(parseColor(text, format))}
+      onBlur={() => {
+        if (typed?.over === shown) enter(parseColor(text, format));
+      }}
       onKeyDown={(event) => {
         if (event.key === 'Enter' && !isComposing(event)) event.currentTarget.blur();
       }}

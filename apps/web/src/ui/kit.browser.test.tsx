@@ -279,6 +279,9 @@ test('a colour is typed once with Enter and moved with the arrow keys', async ()
   const ended = vi.fn();
   show(<Picker start="FF000080" onChange={changed} onChangeEnd={ended} />);
   const entry = page.getByRole('textbox', { name: '색상 값' });
+  await entry.click();
+  await userEvent.keyboard('{Enter}');
+  expect(changed).not.toHaveBeenCalled();
   await entry.fill('#0f0');
   await userEvent.keyboard('{Enter}');
   expect([changed.mock.calls, ended.mock.calls]).toEqual([[['00ff0080']], [['00ff0080']]]);

@@ -12,7 +12,7 @@ import { readUncroppedMosaic } from '../../render/stages/mosaic.ts';
 import type { CaptionChunk, TranscriptionSegment as Cue } from '../../transcription/caption-chunks.ts';
 import { buildCaptionTrack } from '../../transcription/insert-captions.ts';
 import { type ClipSource, type ClipToolInput, isFilm, sourceOf } from '../clip-job.ts';
-import { type SecondsRange, secondsOf, toSourceSeconds } from '../clip-time.ts';
+import { type SecondsRange, secondsOf, TOUCH_SECONDS, toSourceSeconds } from '../clip-time.ts';
 import { toSpan } from '../cut-clip.ts';
 import { guardOpen } from '../late-result.ts';
 import { readClipSummary } from '../sound/clip-summary.ts';
@@ -66,8 +66,6 @@ export const FILM_GONE = '영상 파일을 찾을 수 없어요';
 const VERTICAL_CANVAS = { width: 1080, height: 1920 };
 const LOUDNESS_STEP_SECONDS = 0.5;
 const SHORTEST_CAPTION_SECONDS = 0.3;
-/** A caption that reaches less far into a short only touches it. */
-const TOUCH_SECONDS = 0.001;
 
 /** Makes a scene of each of the best stretches of a film. The film's own scene stays as it is. */
 export async function buildShortsFromClip(

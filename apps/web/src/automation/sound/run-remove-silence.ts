@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { RetimableElement } from '../../model/elements/types.ts';
 import { type ClipToolInput, runClipJob } from '../clip-job.ts';
-import { type SecondsRange, secondsOf, toClipSeconds } from '../clip-time.ts';
+import { type SecondsRange, secondsOf, TOUCH_SECONDS, toClipSeconds } from '../clip-time.ts';
 import { RemoveSilenceCommand } from '../cut-clip.ts';
 import { requireClipSummary } from './clip-summary.ts';
 import { findSilentRanges, invertRanges } from './find-silence.ts';
@@ -42,6 +42,6 @@ function withinClip(clip: RetimableElement, ranges: readonly SecondsRange[]): Se
       const ends = [toClipSeconds(clip, range.start), toClipSeconds(clip, range.end)];
       return { start: Math.max(0, Math.min(...ends)), end: Math.min(secondsOf(clip), Math.max(...ends)) };
     })
-    .filter(({ start, end }) => start < end)
+    .filter(({ start, end }) => end - start >= TOUCH_SECONDS)
     .sort((a, b) => a.start - b.start);
 }

@@ -84,4 +84,9 @@ test('what would not show on a clip changes nothing', async () => {
   }
   for (const name of ['모자이크', '반전']) await userEvent.dragAndDrop(card(name), button('text 0'));
   expect(editor.command.canUndo()).toBe(false);
+
+  select('image 0');
+  for (let click = 0; click < 2; click++) await card('모자이크').click();
+  editor.command.undo();
+  expect(editor.command.canUndo()).toBe(false);
 });
