@@ -67,10 +67,19 @@ test.for([
   const { editor, tracks, press, told } = await openWith(await talk(), 10, { reversed });
   await press('무음 구간 제거');
   expect(spansOf(editor)).toEqual(near([0, cut], [cut, 9.16], [9.16, 10.16]));
-  await press('무음 구간 제거');
-  expect(told()).toEqual(['무음 1곳을 지웠어요 — 0.8초 짧아짐', '무음 구간이 없어요']);
+  expect(told()).toEqual(['무음 1곳을 지웠어요 — 0.8초 짧아짐']);
   editor.command.undo();
   expect(editor.scenes.getActiveScene().tracks).toBe(tracks);
+});
+
+test.for([0.7, 1.1])('what was cut out is not found again, at speed %s', async (rate) => {
+  const retime = { rate, maintainPitch: false };
+  const { editor, press, told } = await openWith(await talk(), 9, { retime });
+  await press('무음 구간 제거');
+  await press('무음 구간 제거');
+  expect(told()[1]).toBe('무음 구간이 없어요');
+  editor.command.undo();
+  expect(editor.command.canUndo()).toBe(false);
 });
 
 test.for([
