@@ -5,9 +5,10 @@ import { asset } from '../../../testing/editor.ts';
 import { key } from '../../../testing/keyframes.ts';
 import { Mouse, nextFrame } from '../../../testing/mouse.ts';
 import { imageFile } from '../../../testing/scenes.ts';
-import { picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
+import { film, picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
 import { openTimeline } from '../../../testing/timeline-page.tsx';
 import { AddBookmarksCommand } from '../../editor/commands/bookmarks.ts';
+import { hasFade } from '../../model/animation/audio-fades.ts';
 import type { OverlayTrack } from '../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
 import { useTimelineStore } from './timeline-store.ts';
@@ -201,4 +202,18 @@ test('the menu of a clip groups the selected ones; a later click selects them to
   await waitFor(() => expect(document.querySelector('[role="menu"]')).toBeNull());
   await mouse.click(middleOf('1'));
   expect(selected()).toEqual(['1', '0']);
+});
+
+test('the toolbar freezes the frame under the playhead; the menu fades the sound at the chosen end', async () => {
+  const { editor, button, clips, at } = await openTimeline(scene(row('main', film('A', 2, 8))));
+  editor.playback.seek({ time: 4 * TICKS_PER_SECOND });
+  await button('정지 프레임 (재생 헤드에서 3초)').click();
+  expect(clips().map((line) => line.replace(/[\w-]{36}/, 'new'))).toEqual(['A 2–4', 'new 4–7', 'new 7–11']);
+
+  await mouse.click(at(3), 'right');
+  await page.getByRole('menuitem', { name: '오디오 페이드' }).click();
+  await page.getByRole('menuitem', { name: '0.5초' }).last().click();
+  const [element] = editor.scenes.getActiveScene().tracks.main.elements;
+  const sides = (['in', 'out'] as const).filter((side) => element && hasFade({ element, side }));
+  expect(sides).toEqual(['out']);
 });

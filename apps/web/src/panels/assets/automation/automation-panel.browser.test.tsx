@@ -26,6 +26,11 @@ const showPanel = () =>
   );
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 
+async function choose(name: string, option: string) {
+  await page.getByRole('combobox', { name, exact: true }).click();
+  await page.getByRole('option', { name: option }).click();
+}
+
 /** The file as the selected clip "a", and a second of it right behind. */
 async function openWith(file: File, length: number, more: Partial<VideoElement> = {}) {
   await page.viewport(400, 900);
@@ -35,7 +40,8 @@ async function openWith(file: File, length: number, more: Partial<VideoElement> 
   const mediaId = crypto.randomUUID();
   editor.media.setAssets({ assets: [asset({ id: mediaId, file })] });
   const a = clip('a', { from: 0, to: length }, { mediaId, ...more });
-  const tracks = sceneTracks([a, clip('b', { from: length, to: length + 1 }, { mediaId })]);
+  const end = a.startTime + a.duration;
+  const tracks = sceneTracks([a, clip('b', { from: 0, to: 1 }, { mediaId, startTime: end })]);
   editor.timeline.updateTracks(tracks);
   const ref = { trackId: tracks.main.id, elementId: 'a' };
   editor.selection.setSelectedElements({ elements: [ref] });
@@ -96,16 +102,17 @@ test.for([
 test('beats are marked once, where the clip plays them', async () => {
   const sound = toneBuffer({ frequencies: [440, 440, 440, 440], gain: 0.05 });
   for (const second of [0.5, 2, 3]) sound.getChannelData(0).fill(0.9, second * 48000, second * 48000 + 99);
-  const more = { trimStart: seconds(1), retime: { rate: 2, maintainPitch: false } };
+  const retime = { rate: 2, maintainPitch: false };
+  const more = { startTime: seconds(3), trimStart: seconds(1), retime };
   const { editor, press, told } = await openWith(await soundFile(sound), 1.5, more);
   const marked = () => editor.scenes.getActiveScene().bookmarks.map(({ time }) => time);
-  await editor.scenes.toggleBookmark({ time: seconds(1) });
+  await editor.scenes.toggleBookmark({ time: seconds(4) });
   await press('비트에 표시 찍기');
   await press('비트에 표시 찍기');
-  expect(marked()).toEqual([seconds(0.5), seconds(1)]);
+  expect(marked()).toEqual([seconds(3.5), seconds(4)]);
   expect(told()).toEqual(['비트 1개에 마커를 찍었어요 (1개는 이미 있음)', '비트 2개는 이미 마커가 있어요']);
   editor.command.undo();
-  expect(marked()).toEqual([seconds(1)]);
+  expect(marked()).toEqual([seconds(4)]);
 });
 
 /** Five seconds; new shots begin at 1.1 and 3.1. */
@@ -126,17 +133,21 @@ function serveShotModel(answer: () => Promise<Response>) {
   );
 }
 
+const SLOW_AND_TRIMMED = { trimStart: seconds(0.55), retime: { rate: 0.5, maintainPitch: false } };
+
 test.for([
-  { by: 'colours', model: null, reversed: false, cuts: [1.2, 3.2] },
-  { by: 'colours, reversed', model: null, reversed: true, cuts: [1.8, 3.8] },
-  { by: 'the model', model: toyShotModel(), reversed: false, cuts: [1.1, 3.1] },
-  { by: 'colours, as the model is damaged', model: 'no model', reversed: false, cuts: [1.2, 3.2] },
-])('a film is split at its shots by $by', async ({ model, reversed, cuts: [first = 0, second = 0] }) => {
+  { by: 'colours', model: null, cuts: [1.2, 3.2] },
+  { by: 'colours, reversed', model: null, more: { reversed: true }, cuts: [1.8, 3.8] },
+  { by: 'colours, slow and trimmed', model: null, more: SLOW_AND_TRIMMED, length: 6, cuts: [1.2, 5.2] },
+  { by: 'the model', model: toyShotModel(), cuts: [1.1, 3.1] },
+  { by: 'colours, as the model is damaged', model: 'no model', cuts: [1.2, 3.2] },
+])('a film is split at its shots by $by', async ({ model, more, length = 5, cuts }) => {
+  const [first = 0, second = 0] = cuts;
   const closeReader = vi.spyOn(videoCache, 'closeReader');
   serveShotModel(async () => new Response(model, { status: model ? 200 : 404 }));
-  const { editor, press, told } = await openWith(await threeShots(), 5, { reversed });
+  const { editor, press, told } = await openWith(await threeShots(), length, more);
   await press('장면 바뀔 때마다 자르기');
-  expect(spansOf(editor)).toEqual(near([0, first], [first, second], [second, 5], [5, 6]));
+  expect(spansOf(editor)).toEqual(near([0, first], [first, second], [second, length], [length, length + 1]));
   expect(told()).toEqual(['3개 장면으로 나눴어요']);
   expect(closeReader).toHaveBeenCalledWith(expect.objectContaining({ requesterId: 'scene-split:a' }));
 });
@@ -177,13 +188,15 @@ test('speech becomes captions; while it is heard, no short is begun', async () =
   const { editor, untilIdle } = await openWith(await talk(), 10);
   await button(/^숏폼 만들기 긴/).click();
   await button('자막 자동 만들기').click();
+  await choose('언어', 'English');
   await button('자막 생성').click();
   await expect.element(button('받아쓰는 중…')).toBeDisabled();
   await expect.element(button(/^숏폼 만들기$/)).toBeDisabled();
   gate.open();
   await untilIdle();
   expect(textsOf(editor)).toEqual(['one two three', 'four']);
-  expect(transcribe.mock.lastCall?.[0].audioData).toHaveLength(11 * 16000);
+  const [heard] = transcribe.mock.lastCall ?? [];
+  expect([heard?.audioData.length, heard?.language]).toEqual([11 * 16000, 'en']);
 });
 
 test('short sentences at the end leave no caption behind it', async () => {
@@ -245,15 +258,15 @@ test('a subtitle file is imported as far as it can be read', async () => {
   expect(textsOf(editor)).toEqual(['안녕']);
 });
 
-/** Eight seconds, loud in the second half, with something to look at on the right; at a fifth of its speed 40. */
+/** Eight seconds, loud in the second half; what there is to see soon moves to the right. At a fifth of its speed 40. */
 const longFilm = () =>
   filmFile({
     frames: 16,
     fps: 2,
     sound: toneBuffer({ frequencies: [0, 0, 0, 0, 220, 220, 220, 220] }),
-    draw(context) {
+    draw(context, frame) {
       context.fillStyle = '#fff';
-      for (let x = 290; x < 320; x += 20) context.fillRect(x, 0, 10, 180);
+      for (const x of frame < 4 ? [0, 20] : [290, 310]) context.fillRect(x, 0, 10, 180);
     },
   });
 const SLOW = {
@@ -263,10 +276,9 @@ const SLOW = {
 
 async function startShorts(count: string) {
   await button(/^숏폼 만들기 긴/).click();
-  for (const [name, option] of Object.entries({ 개수: count, 길이: '짧게' })) {
-    await page.getByRole('combobox', { name }).click();
-    await page.getByRole('option', { name: option }).click();
-  }
+  await choose('개수', count);
+  await choose('길이', '짧게');
+  await choose('말 언어', '영어');
   await button(/^숏폼 만들기$/).click();
 }
 
@@ -295,10 +307,13 @@ test('without speech, shorts go by loudness; undoing all gives the project back'
 
 test('captions that lie over a film choose its shorts, and go with them', async () => {
   const transcribe = hear({});
-  const { editor, told, untilIdle } = await openWith(await longFilm(), 40, SLOW);
+  const { editor, told, untilIdle } = await openWith(await longFilm(), 40, {
+    ...SLOW,
+    startTime: seconds(7),
+  });
   const captions = ['가나', '다라', '비밀 3가지', '마바'].map((text, index) => ({
     text,
-    startTime: index * 10,
+    startTime: 7 + index * 10,
     duration: 10,
   }));
   const { selection } = editor;
@@ -309,16 +324,25 @@ test('captions that lie over a film choose its shorts, and go with them', async 
   await untilIdle();
   expect(told()).toEqual(['숏폼 1개를 장면으로 만들었어요 (있던 자막으로)']);
   expect(textsOf(editor)).toEqual(['비밀 3가지', '마바']);
+  const [track] = editor.scenes.getActiveScene().tracks.overlay;
+  expect(track?.elements.map(({ startTime }) => startTime)).toEqual([0, seconds(10)]);
   expect(transcribe).not.toHaveBeenCalled();
 });
 
-test('a short hides the same part of its film', async () => {
-  vi.spyOn(transcriptionService, 'transcribe').mockRejectedValue(new Error('Failed to fetch'));
+test('a short hears and frames its own part of the film, and hides the same part of the picture', async () => {
+  const transcribe = hear({});
   const params = { 'mosaic.enabled': true, 'mosaic.height': 0.75, 'crop.left': 0.4, 'crop.bottom': 0.2 };
-  const { editor, untilIdle } = await openWith(await longFilm(), 40, { ...SLOW, params });
+  const { editor, untilIdle } = await openWith(await longFilm(), 40, {
+    ...SLOW,
+    params,
+    startTime: seconds(7),
+  });
   await startShorts('1개');
   await untilIdle();
+  const [heard] = transcribe.mock.lastCall ?? [];
+  expect([heard?.audioData.length, heard?.language]).toEqual([40 * 16000, 'en']);
   expect(editor.scenes.getActiveScene().tracks.main.elements[0]?.params).toMatchObject({
+    'transform.positionX': -1166,
     'mosaic.enabled': true,
     'mosaic.x': expect.closeTo(0.55),
     'mosaic.width': expect.closeTo(0.3),

@@ -119,6 +119,8 @@ test('one curve shapes all selected segments in one step, and a handle shows its
 
   await page.getByRole('tab', { name: '저장됨' }).click();
   await button('저장').click();
+  await button('저장').click();
+  await expect.element(button('Custom 2')).toBeVisible();
   await expect.element(button('Custom 1')).toHaveAttribute('aria-pressed', 'false');
 
   const box = document.querySelector('[data-handle="0"]')?.getBoundingClientRect() ?? new DOMRect();
