@@ -270,20 +270,35 @@ const longFilm = () =>
     },
   });
 const SLOW = {
+  startTime: seconds(7),
   retime: { rate: 0.2, maintainPitch: false },
-  params: { 'color.saturation': 20, opacity: 0.5 },
+  params: {
+    ...{ 'color.saturation': 20, opacity: 0.5, 'crop.left': 0.4, 'crop.bottom': 0.2 },
+    ...{ 'mosaic.enabled': true, 'mosaic.height': 0.75 },
+  },
+};
+/** The same part of the picture without its crop. */
+const HIDDEN = {
+  'mosaic.enabled': true,
+  'mosaic.x': expect.closeTo(0.55),
+  'mosaic.y': expect.closeTo(0.2),
+  'mosaic.width': expect.closeTo(0.3),
+  'mosaic.height': expect.closeTo(0.6),
 };
 
-async function startShorts(count: string) {
+async function startShorts(count: string, { isUpright = true } = {}) {
   await button(/^숏폼 만들기 긴/).click();
   await choose('개수', count);
   await choose('길이', '짧게');
   await choose('말 언어', '영어');
+  if (!isUpright) await page.getByRole('switch').click();
   await button(/^숏폼 만들기$/).click();
 }
 
 test('without speech, shorts go by loudness; undoing all gives the project back', async () => {
-  vi.spyOn(transcriptionService, 'transcribe').mockRejectedValue(new Error('Failed to fetch'));
+  const transcribe = vi
+    .spyOn(transcriptionService, 'transcribe')
+    .mockRejectedValue(new Error('Failed to fetch'));
   const { editor, told, untilIdle } = await openWith(await longFilm(), 40, { ...SLOW, reversed: true });
   const { scenes, settings } = editor.project.getActive();
   await startShorts('2개');
@@ -293,12 +308,14 @@ test('without speech, shorts go by loudness; undoing all gives the project back'
     '받아쓰기는 못 했어요 — Failed to fetch. 소리 세기로 골랐어요.',
     '숏폼 1개를 장면으로 만들었어요 (소리 세기로)',
   ]);
+  const [heard] = transcribe.mock.lastCall ?? [];
+  expect([heard?.audioData.length, heard?.language]).toEqual([40 * 16000, 'en']);
   expect(editor.project.getActive().settings.canvasSize).toEqual({ width: 1080, height: 1920 });
   expect(editor.scenes.getActiveScene().name).toMatch(/^숏폼 1 · 0초부터 \(\d+점\)$/);
   expect(editor.scenes.getActiveScene().tracks.main.elements).toMatchObject([
     {
       ...{ reversed: true, duration: seconds(22.5), trimStart: seconds(3.5), trimEnd: 0 },
-      params: { 'color.saturation': 20, opacity: 1, 'transform.positionX': -1166 },
+      params: { 'color.saturation': 20, opacity: 1, 'crop.left': 0, 'transform.positionX': -1166, ...HIDDEN },
     },
   ]);
   while (editor.command.canUndo()) editor.command.undo();
@@ -307,10 +324,7 @@ test('without speech, shorts go by loudness; undoing all gives the project back'
 
 test('captions that lie over a film choose its shorts, and go with them', async () => {
   const transcribe = hear({});
-  const { editor, told, untilIdle } = await openWith(await longFilm(), 40, {
-    ...SLOW,
-    startTime: seconds(7),
-  });
+  const { editor, told, untilIdle } = await openWith(await longFilm(), 40, SLOW);
   const captions = ['가나', '다라', '비밀 3가지', '마바'].map((text, index) => ({
     text,
     startTime: 7 + index * 10,
@@ -324,32 +338,10 @@ test('captions that lie over a film choose its shorts, and go with them', async 
   await untilIdle();
   expect(told()).toEqual(['숏폼 1개를 장면으로 만들었어요 (있던 자막으로)']);
   expect(textsOf(editor)).toEqual(['비밀 3가지', '마바']);
-  const [track] = editor.scenes.getActiveScene().tracks.overlay;
-  expect(track?.elements.map(({ startTime }) => startTime)).toEqual([0, seconds(10)]);
+  const { main, overlay } = editor.scenes.getActiveScene().tracks;
+  expect(main.elements).toMatchObject([{ params: { 'transform.positionX': -1166 } }]);
+  expect(overlay[0]?.elements.map(({ startTime }) => startTime)).toEqual([0, seconds(10)]);
   expect(transcribe).not.toHaveBeenCalled();
-});
-
-test('a short hears and frames its own part of the film, and hides the same part of the picture', async () => {
-  const transcribe = hear({});
-  const params = { 'mosaic.enabled': true, 'mosaic.height': 0.75, 'crop.left': 0.4, 'crop.bottom': 0.2 };
-  const { editor, untilIdle } = await openWith(await longFilm(), 40, {
-    ...SLOW,
-    params,
-    startTime: seconds(7),
-  });
-  await startShorts('1개');
-  await untilIdle();
-  const [heard] = transcribe.mock.lastCall ?? [];
-  expect([heard?.audioData.length, heard?.language]).toEqual([40 * 16000, 'en']);
-  expect(editor.scenes.getActiveScene().tracks.main.elements[0]?.params).toMatchObject({
-    'transform.positionX': -1166,
-    'mosaic.enabled': true,
-    'mosaic.x': expect.closeTo(0.55),
-    'mosaic.width': expect.closeTo(0.3),
-    'mosaic.y': expect.closeTo(0.2),
-    'mosaic.height': expect.closeTo(0.6),
-    'crop.left': 0,
-  });
 });
 
 test('shorts that finish while someone types leave the scene and its selection alone', async () => {
@@ -358,7 +350,7 @@ test('shorts that finish while someone types leave the scene and its selection a
   const { editor, told, untilIdle } = await openWith(await longFilm(), 40, SLOW);
   const { id, tracks } = editor.scenes.getActiveScene();
   const snapshot = editor.selection.getSnapshot();
-  await startShorts('1개');
+  await startShorts('1개', { isUpright: false });
   await expect.element(button('받아쓰는 중…')).toBeVisible();
   const field = document.createElement('textarea');
   document.body.append(field);
