@@ -46,10 +46,9 @@ export class ScenesManager extends Observable {
   }
 
   /** Gives the new scene's id; the open scene stays open. */
-  async createScene(input: Omit<NewScene, 'isMain'> & Partial<NewScene>): Promise<string> {
+  async createScene(scene: NewScene): Promise<string> {
     this.#requireProject();
-    const command = new CreateSceneCommand({ isMain: false, ...input });
-    return this.#editor.command.execute({ command }).getSceneId();
+    return this.#editor.command.execute({ command: new CreateSceneCommand(scene) }).getSceneId();
   }
 
   async deleteScene({ sceneId }: { sceneId: string }): Promise<void> {

@@ -9,12 +9,12 @@ type Scenes = readonly Scene[];
 
 export interface NewScene {
   readonly name: string;
-  readonly isMain: boolean;
+  readonly isMain?: boolean;
   /** Without them the scene is empty. */
   readonly tracks?: SceneTracks;
 }
 
-export function buildDefaultScene({ name, isMain, tracks }: NewScene): Scene {
+export function buildDefaultScene({ name, isMain = false, tracks }: NewScene): Scene {
   const now = new Date();
   return {
     id: generateUUID(),

@@ -45,7 +45,7 @@ export function NumberParamValue({ param, value, onPreview, onCommit, axis }: Nu
 function ColorParamValue({ value, onPreview, onCommit }: ParamControlProps) {
   const [picked, setPicked] = useState<string | null>(null);
   const shown = (picked ?? String(value)).replace(/^#/, '').toUpperCase();
-  // The field reports its colour whenever it is left.
+  // The same colour may be typed again.
   const isUntouched = (digits: string) => picked === null && digits.toUpperCase() === shown;
   return (
     <ColorPicker

@@ -38,7 +38,8 @@ export function TimelineBookmarksRow({ stage, zoomLevel, drag, ...handlers }: Bo
   );
 }
 
-/** Plain markers that stand closer together can't be told apart: one is drawn for all. */
+/** Among more than so many in view, one is drawn for all plain ones that can't be told apart anyway. */
+const MANY = 200;
 const CLOSEST_PX = 3;
 
 /** A narrower span shows no bar between the halves of its flag. */
@@ -51,16 +52,17 @@ const Markers = memo(({ span, drag }: { span: ShownSpan; drag: BookmarkDragContr
   const bookmarks = useEditor(({ scenes }) => scenes.getActiveSceneOrNull()?.bookmarks) ?? [];
   const [edited, setEdited] = useState<string | null>(null);
   const draggedTime = useGestureView(drag, () => drag.draggedTime);
-  const places = new Set<number>();
+  const isInView = ({ time, duration = 0 }: Bookmark) => time <= span.to && time + duration >= span.from;
+  const isCrowded = bookmarks.filter(isInView).length > MANY;
   // Halved and doubled as the zoom changes, so that mostly the same markers are drawn.
   const distance = 2 ** Math.ceil(Math.log2(CLOSEST_PX * span.pixel));
+  const taken = new Set<number>();
   const isInSight = (bookmark: Bookmark) => {
-    const { time, duration = 0 } = bookmark;
-    if (time > span.to || time + duration < span.from) return false;
-    const place = Math.floor(time / distance);
-    if (isPlain(bookmark) && places.has(place)) return false;
-    places.add(place);
-    return true;
+    if (!isInView(bookmark)) return false;
+    const place = Math.floor(bookmark.time / distance);
+    const isHidden = isCrowded && isPlain(bookmark) && taken.has(place);
+    taken.add(place);
+    return !isHidden;
   };
   // Two markers can stand at one time.
   return [...groupBy(bookmarks, ({ time }) => time)].flatMap(([time, together]) =>
