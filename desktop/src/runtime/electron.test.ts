@@ -30,6 +30,7 @@ const request = Object.assign(new EventEmitter(), { end() {}, abort: vi.fn() });
 const electron = {
   BrowserWindow,
   app: Object.assign(new EventEmitter(), {
+    commandLine: { appendSwitch() {} },
     getPath: (name: string) => paths.get(name),
     setPath: (name: string, path: string) => paths.set(name, existsSync(path) ? path : 'refused'),
     whenReady: async () => {},

@@ -34,6 +34,8 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
     mkdirSync(userDataPath, { recursive: true });
     app.setPath('userData', resolvePath(userDataPath));
   }
+  // Else a graphics card that fails twice leaves the editor black.
+  app.commandLine.appendSwitch('disable-domain-blocking-for-3d-apis');
   return {
     isPackaged: app.isPackaged,
     resourcesPath: process.resourcesPath,

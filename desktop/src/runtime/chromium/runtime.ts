@@ -44,6 +44,7 @@ export function chromiumRuntime({
     '--disable-background-networking',
     '--password-store=basic',
     '--enable-unsafe-swiftshader', // WebGL2 where there is no GPU
+    '--disable-domain-blocking-for-3d-apis', // else a graphics card that fails twice leaves the editor black
     // A hidden window goes on with what its user has started.
     '--disable-background-timer-throttling',
     '--disable-renderer-backgrounding',
