@@ -3,7 +3,7 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { toyHub } from './apps/web/testing/toy-hub.ts';
 import { assembly } from './tools/assembly.ts';
-import { CHROMIUM_FLAGS, findChromium } from './tools/chromium.mjs';
+import { CHROMIUM_FLAGS, findChromium, GRAPHICS_CARD_FLAGS } from './tools/chromium.mjs';
 import { packageFiles } from './tools/package-files.ts';
 
 // Generous, since a busy machine is no fault; the kinds of tests run one after the other for the same reason.
@@ -12,6 +12,8 @@ const patience = { testTimeout: 180_000, hookTimeout: 180_000, expect: { poll: {
 const linuxOnly =
   process.platform === 'linux' ? [] : ['desktop/src/runtime/chromium/**', 'tests/e2e/shell.test.ts'];
 const launchOptions = { executablePath: findChromium(), args: CHROMIUM_FLAGS };
+/** Each resets the card, which all pages of its browser share. */
+const withGraphicsCard = '**/*.card.browser.test.ts';
 
 export default defineConfig({
   test: {
@@ -65,7 +67,17 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             provider: playwright({ launchOptions }),
-            instances: [{ browser: 'chromium' }],
+            instances: [
+              { browser: 'chromium', exclude: [withGraphicsCard] },
+              {
+                browser: 'chromium',
+                name: 'browser with a graphics card',
+                include: [withGraphicsCard],
+                provider: playwright({
+                  launchOptions: { ...launchOptions, args: [...CHROMIUM_FLAGS, ...GRAPHICS_CARD_FLAGS] },
+                }),
+              },
+            ],
           },
         },
       },

@@ -55,3 +55,13 @@ export const CHROMIUM_FLAGS = [
   '--enable-unsafe-swiftshader',
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE localhost, EXCLUDE 127.0.0.1',
 ];
+
+/** The processor plays a graphics card: canvases live on it, films are handed over from it, and it can be lost. */
+export const GRAPHICS_CARD_FLAGS = [
+  '--ignore-gpu-blocklist',
+  '--use-gl=angle',
+  '--use-angle=swiftshader',
+  '--enable-gpu-rasterization',
+  '--enable-gpu',
+  '--disable-domain-blocking-for-3d-apis',
+];

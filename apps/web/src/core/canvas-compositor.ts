@@ -1,6 +1,13 @@
 import { createCanvasSurface, fitCanvas } from '../lib/canvas-surface.ts';
 import { type Blur, blurPicture, combinedBlur, featherBlur } from './blur.ts';
-import type { Capture, Compositor, FrameTime, Size, TextureUpload } from './compositor-types.ts';
+import type {
+  Capture,
+  Compositor,
+  DrawingWatch,
+  FrameTime,
+  Size,
+  TextureUpload,
+} from './compositor-types.ts';
 import { canJoinFilm, frameFromBytes } from './film-frame.ts';
 import type { BlendMode, FrameDescriptor, LayerItem, LayerMask, SceneEffectItem } from './frame.ts';
 import { toDrawable } from './pixels.ts';
@@ -17,6 +24,7 @@ const isBlurred = ({ sigmaX, sigmaY }: Blur) => sigmaX + sigmaY > 0;
 /** Draws the same frames without a GPU: slowly, but with nothing missing. */
 export class CanvasCompositor implements Compositor {
   readonly prefersBytes = false;
+  readonly longestSide = Number.POSITIVE_INFINITY;
   readonly canvas = document.createElement('canvas');
   readonly #context: CanvasRenderingContext2D;
   #size: Size = this.canvas;
@@ -70,6 +78,10 @@ export class CanvasCompositor implements Compositor {
     const { width, height } = this.canvas;
     return () =>
       frameFromBytes(this.#context.getImageData(0, 0, width, height).data, { width, height }, time);
+  }
+
+  watch(): DrawingWatch {
+    return { lost: new Promise(() => {}), check() {} };
   }
 
   #texture(id: string): OffscreenCanvas {

@@ -38,11 +38,21 @@ export interface FrameTime {
  */
 export type Capture = () => VideoFrame;
 
+/** Watches over many frames: a GPU that is lost or asked for too much says nothing by itself, and draws black. */
+export interface DrawingWatch {
+  /** Fails once the GPU is known to be lost. */
+  readonly lost: Promise<never>;
+  /** Fails when not all was drawn. */
+  check(): void;
+}
+
 /** What draws frames: the GPU, or a plain canvas on machines without one. */
 export interface Compositor {
   /** Shows the last frame that was drawn. */
   readonly canvas: HTMLCanvasElement;
   readonly prefersBytes: boolean;
+  /** The longest side that a captured frame can have. */
+  readonly longestSide: number;
   /** From the next drawn frame on; until then the canvas goes on showing the last one. */
   resize(size: Size): void;
   /** Turns a film picture into what this compositor takes in fastest; null: it takes the picture itself. */
@@ -54,4 +64,5 @@ export interface Compositor {
   canPass(picture: VideoFrame): boolean;
   /** Draws for an encoder. Null gives the last frame once more. */
   capture(frame: FrameDescriptor | null, time: FrameTime): Capture;
+  watch(): DrawingWatch;
 }

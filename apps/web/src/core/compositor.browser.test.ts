@@ -36,7 +36,7 @@ const frameOf = (size: Size, items: readonly FrameItem[]): FrameDescriptor => ({
 function pixelsOf(source: CanvasImageSource, { width, height }: Size): ImageData {
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext('2d') as OffscreenCanvasRenderingContext2D;
-  context.drawImage(source, 0, 0);
+  context.drawImage(source, 0, 0, width, height);
   return context.getImageData(0, 0, width, height);
 }
 
@@ -243,4 +243,35 @@ test('an effect changes all that lies below it, and nothing above', async () => 
   const above = layer('above', PICTURE, place({ width: 200, height: 140, rotationDegrees: 30 }));
   const effect: FrameItem = { type: 'sceneEffect', effectPassGroups: gaussian(5) };
   await expectSameOnBoth(onTeal(above, effect, layer('above', PICTURE)), { tolerance: 6, odd: 0.01 });
+});
+
+test.each([
+  [12_000, 24],
+  [24, 12_000],
+])('on a canvas of %i × %i, which the browser gives fewer pixels, all is in its place', (width, height) => {
+  const size = { width, height };
+  const box = { x: width / 2, y: height / 2, width: width / 4, height: height / 4 };
+  const corner: Draw = (context) => {
+    context.fillStyle = 'white';
+    context.fillRect(box.x, box.y, box.width, box.height);
+  };
+  const quarter = { centerX: width / 4, centerY: height / 4, width: width / 4, height: height / 4 };
+  const scene: Scene = {
+    size,
+    textures: {
+      below: paint(size, fill('rgb(64 128 191)')),
+      above: paint(SMALL, fill('rgb(200 100 50)')),
+      mask: paint(size, corner),
+    },
+    items: [
+      layer('below', size),
+      layer('above', size, { mask: { textureId: 'mask', feather: 0, inverted: false, box } }),
+      layer('above', size, {
+        blendMode: 'difference',
+        transform: { ...layer('above', size).transform, ...quarter },
+      }),
+    ],
+  };
+  const [gpu, canvas] = [show(compositors.gpu, scene), show(compositors.canvas, scene)];
+  expect(oddShare(gpu.data, canvas.data, 3)).toBeLessThan(0.03);
 });

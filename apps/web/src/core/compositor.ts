@@ -1,6 +1,14 @@
 import { blurPicture, combinedBlur, featherBlur } from './blur.ts';
 import { CanvasCompositor } from './canvas-compositor.ts';
-import type { Capture, Compositor, FrameTime, Pixels, Size, TextureUpload } from './compositor-types.ts';
+import type {
+  Capture,
+  Compositor,
+  DrawingWatch,
+  FrameTime,
+  Pixels,
+  Size,
+  TextureUpload,
+} from './compositor-types.ts';
 import type { EffectPass, FrameDescriptor } from './frame.ts';
 import { GpuCompositor } from './gpu/compositor.ts';
 
@@ -96,6 +104,12 @@ export function canPassToEncoder(picture: VideoFrame): boolean {
   return compositor.canPass(picture);
 }
 
+/** In pixels: no longer frame can be captured. */
+export function longestFrameSide(): number {
+  compositor ??= create();
+  return compositor.longestSide;
+}
+
 /** Draws the frame for an encoder. */
 export function captureFrame(frame: FrameDescriptor, time: FrameTime): Capture {
   const description = JSON.stringify(frame);
@@ -107,6 +121,12 @@ export function captureFrame(frame: FrameDescriptor, time: FrameTime): Capture {
     captured = description;
     return picture;
   };
+}
+
+/** To be called before many frames are captured. */
+export function watchDrawing(): DrawingWatch {
+  compositor ??= create();
+  return compositor.watch();
 }
 
 export const getLastFrameProfile = (): readonly ProfileEntry[] => profile;

@@ -8,6 +8,7 @@ export {
   initCompositor,
   initializeGpu,
   type ListedPass,
+  longestFrameSide,
   onGpuRestored,
   type ProfileEntry,
   prefersPictureBytes,
@@ -16,6 +17,7 @@ export {
   renderFrame,
   resizeCompositor,
   uploadTexture,
+  watchDrawing,
 } from './compositor.ts';
 export type { Box, Capture, FrameTime, Pixels, Size } from './compositor-types.ts';
 export type { EffectPass } from './frame.ts';

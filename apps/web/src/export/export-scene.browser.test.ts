@@ -4,10 +4,14 @@ import { filmFile, readNumber, repack, toneBuffer } from '../../testing/media.ts
 import { clip, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
 import { openSound } from '../audio/sound-source.ts';
 import { buildEmptyTrack } from '../model/project/tracks.ts';
-import type { MediaAsset, SceneTracks } from '../model/project/types.ts';
+import type { CanvasSize, MediaAsset, SceneTracks } from '../model/project/types.ts';
 import { renderQueue } from '../render/render-queue.ts';
 import { exportScene } from './export-scene.ts';
 import type { ExportOptions } from './types.ts';
+
+/** How frames get from the GPU to the encoder; elsewhere a trial decides. */
+const transfer = vi.hoisted(() => ({ picturesAsBytes: true, framesAsBytes: true }));
+vi.mock('../core/gpu/transfer.ts', () => ({ AS_BYTES: transfer, fastestTransfer: async () => transfer }));
 
 const SECOND = 120000;
 const SIZE = { width: 320, height: 180 };
@@ -23,18 +27,19 @@ function exportTracks(input: {
   tracks: SceneTracks;
   duration: number;
   mediaAssets?: readonly MediaAsset[];
+  canvasSize?: CanvasSize;
   options?: Partial<ExportOptions>;
   onProgress?: (state: { progress: number }) => void;
   onCancel?: () => boolean;
 }) {
-  const { tracks, duration, options, mediaAssets = [film] } = input;
+  const { tracks, duration, options, mediaAssets = [film], canvasSize = SIZE } = input;
   return exportScene({
     ...input,
     scene: {
       tracks,
       duration,
       mediaAssets,
-      canvasSize: SIZE,
+      canvasSize,
       background: { type: 'color', color: '#000' },
     },
     fps: { numerator: 30, denominator: 1 },
@@ -61,7 +66,12 @@ async function inspect(buffer: ArrayBuffer) {
 }
 
 describe('a film made of a scene', () => {
-  it('shows every frame at its time, through cuts, and sounds in step', async () => {
+  it.each([
+    ['read back as bytes', true],
+    ['handed over', false],
+  ])('shows every frame at its time, through cuts, and sounds in step: frames %s', async (_name, asBytes) => {
+    Object.assign(transfer, { picturesAsBytes: asBytes, framesAsBytes: asBytes });
+    onTestFinished(() => void Object.assign(transfer, { picturesAsBytes: true, framesAsBytes: true }));
     const part = (from: number, to: number, start: number) =>
       clip('video', [start, start + to - from], {}, { mediaId: 'film', trimStart: from * SECOND });
     const tracks = sceneTracks([part(1, 2, 0), part(0, 1, 1), part(2, 3, 2)]);
@@ -178,6 +188,24 @@ describe('a film made of a scene', () => {
     const result = await exportTracks({ tracks: wholeFilm, duration: SECOND / 10, options });
     expect(result.success && (await inspect(result.buffer))).toMatchObject({ width: 400, height: 300 });
   });
+
+  it.each([8400, 9000])(
+    'of a panorama %i pixels wide is drawn whole, as large as it can be',
+    async (width) => {
+      const filling = { 'transform.scaleX': (width * SIZE.height) / (1000 * SIZE.width) };
+      const tracks = sceneTracks([clip('video', [0, 1], filling, { mediaId: 'film', trimStart: SECOND })]);
+      const result = await exportTracks({
+        tracks,
+        duration: SECOND / 30,
+        canvasSize: { width, height: 1000 },
+      });
+      if (!result.success) throw new Error('No film');
+      const made = await inspect(result.buffer);
+      expect(made.frames.map(({ number }) => number)).toEqual([30]);
+      expect(made.width).toBeGreaterThan(8000);
+      expect(made.width / made.height).toBeCloseTo(width / 1000, 1);
+    },
+  );
 
   it('has no sound of a muted row', async () => {
     const tracks = { ...wholeFilm, main: { ...wholeFilm.main, muted: true } };

@@ -1,15 +1,21 @@
 import { canEncodeVideo } from 'mediabunny';
+import { longestFrameSide } from '../core/index.ts';
 import type { CanvasSize } from '../model/project/types.ts';
 import type { ExportFormat } from './types.ts';
 
 export const VIDEO_CODECS = { mp4: 'avc', webm: 'vp9' } as const satisfies Record<ExportFormat, string>;
 
+/** Browsers say yes to longer H.264 films too, but can't make them. */
+const LONGEST_SIDES: Readonly<Record<ExportFormat, number>> = { mp4: 8688, webm: Number.POSITIVE_INFINITY };
+
 /**
- * The size itself if this machine's encoder takes it, else the largest of the same shape that it does take: a
- * telephone's photo has more pixels than H.264 allows. Null when it takes none.
+ * The size itself if this machine can draw and encode it, else the largest of the same shape that it can: a telephone's
+ * photo has more pixels than H.264 allows. Null when there is none.
  */
 export async function findEncodableSize(size: CanvasSize, format: ExportFormat): Promise<CanvasSize | null> {
-  const isTaken = (one: CanvasSize) => canEncodeVideo(VIDEO_CODECS[format], one);
+  const longest = Math.min(longestFrameSide(), LONGEST_SIDES[format]);
+  const isTaken = async (one: CanvasSize) =>
+    Math.max(one.width, one.height) <= longest && canEncodeVideo(VIDEO_CODECS[format], one);
   if (await isTaken(size)) return size;
   const longSide = Math.max(size.width, size.height);
   /** Encoders take even sizes only, so the search counts pairs of pixels along the long side. */

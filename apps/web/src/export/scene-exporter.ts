@@ -9,6 +9,7 @@ import {
   VideoSampleSource,
   WebMOutputFormat,
 } from 'mediabunny';
+import { watchDrawing } from '../core/index.ts';
 import { frameRateToFloat } from '../model/time/frame-rate.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { FrameRate, MediaTime } from '../model/time/types.ts';
@@ -54,36 +55,46 @@ export class SceneExporter {
    * while this one is composited and the one before it encoded.
    */
   async export({ trees }: { trees: readonly [RootNode, RootNode] }): Promise<ArrayBuffer> {
-    const { fps, format, quality, videoBitrate, audioBuffer, onProgress } = this.#options;
-    const frameCount = countFrames(trees[0].duration, fps);
+    const { format, onProgress } = this.#options;
+    const drawing = watchDrawing();
     const output = new Output({
       format: format === 'webm' ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: 'reserve' }),
       target: new BufferTarget(),
     });
     try {
-      const video = new VideoSampleSource({
-        codec: VIDEO_CODECS[format],
-        quality: new Quality(videoBitrate ? { bitrate: videoBitrate } : QUALITY_LEVELS[quality]),
-      });
-      output.addVideoTrack(video, { frameRate: frameRateToFloat(fps), maximumPacketCount: frameCount });
-      const sound = audioBuffer ? await this.#addSound(output, audioBuffer) : null;
-      await output.start();
-      for await (const { sample, index } of this.#frames(trees, frameCount)) {
-        await sound?.encodeUntil(sample.timestamp + SOUND_AHEAD_SECONDS);
-        await video.add(sample);
-        onProgress?.(index / frameCount);
-      }
-      video.close();
-      await sound?.encodeUntil(Number.POSITIVE_INFINITY);
-      await output.finalize();
-      onProgress?.(1);
-      return output.target.buffer as ArrayBuffer;
+      // An encoder may wait for a lost GPU for good.
+      await Promise.race([this.#write(output, trees), drawing.lost]);
     } catch (error) {
       await output.cancel();
+      // Decoders and encoders that were lost with it only say that they failed.
+      drawing.check();
       throw isOutOfMemory(error)
         ? new Error('영상이 너무 커요. 화질을 낮추거나 나누어 내보내 주세요.', { cause: error })
         : error;
     }
+    drawing.check();
+    onProgress?.(1);
+    return output.target.buffer as ArrayBuffer;
+  }
+
+  async #write(output: Output, trees: readonly [RootNode, RootNode]): Promise<void> {
+    const { fps, format, quality, videoBitrate, audioBuffer, onProgress } = this.#options;
+    const frameCount = countFrames(trees[0].duration, fps);
+    const video = new VideoSampleSource({
+      codec: VIDEO_CODECS[format],
+      quality: new Quality(videoBitrate ? { bitrate: videoBitrate } : QUALITY_LEVELS[quality]),
+    });
+    output.addVideoTrack(video, { frameRate: frameRateToFloat(fps), maximumPacketCount: frameCount });
+    const sound = audioBuffer ? await this.#addSound(output, audioBuffer) : null;
+    await output.start();
+    for await (const { sample, index } of this.#frames(trees, frameCount)) {
+      await sound?.encodeUntil(sample.timestamp + SOUND_AHEAD_SECONDS);
+      await video.add(sample);
+      onProgress?.(index / frameCount);
+    }
+    video.close();
+    await sound?.encodeUntil(Number.POSITIVE_INFINITY);
+    await output.finalize();
   }
 
   async *#frames(

@@ -6,7 +6,7 @@ export interface CanvasSurface {
 export function createCanvasSurface(input: {
   width: number;
   height: number;
-  /** Keeps the pixels in memory, for those who read them. */
+  /** Keeps the pixels in memory, for those who read them, or keep the canvas: a lost GPU empties all others. */
   willReadFrequently?: boolean;
 }): CanvasSurface {
   const { width, height, willReadFrequently } = input;

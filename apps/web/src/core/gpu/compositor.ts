@@ -3,6 +3,7 @@ import type {
   Box,
   Capture,
   Compositor,
+  DrawingWatch,
   FrameTime,
   Pixels,
   Size,
@@ -16,6 +17,8 @@ import { boxAround, FramePainter, type PaintedFrame } from './painter.ts';
 import { type Target, targetOf } from './targets.ts';
 import { TextureStore } from './textures.ts';
 import { AS_BYTES, fastestTransfer, type Transfer } from './transfer.ts';
+
+const LOST = '그래픽 장치와 연결이 끊겼어요. 잠시 뒤 다시 시도해 주세요.';
 
 /** All that goes with a GPU context when it is lost. */
 function createStage(gl: WebGL2RenderingContext) {
@@ -56,6 +59,9 @@ export class GpuCompositor implements Compositor {
     // The browser gives a lost context back only to those who ask for it here.
     this.canvas.addEventListener('webglcontextlost', (event) => event.preventDefault());
     this.canvas.addEventListener('webglcontextrestored', () => {
+      // Only a canvas that is sized anew shows what is drawn from now on, on the page as well as in a film.
+      const { width } = this.canvas;
+      this.canvas.width = width;
       this.#stage = createStage(gl);
       this.#target = null;
       this.#last = null;
@@ -74,6 +80,10 @@ export class GpuCompositor implements Compositor {
 
   get prefersBytes(): boolean {
     return this.#transfer.picturesAsBytes;
+  }
+
+  get longestSide(): number {
+    return this.#stage.device.largestTexture;
   }
 
   prepare(picture: VideoFrame): Promise<Pixels> | null {
@@ -103,7 +113,7 @@ export class GpuCompositor implements Compositor {
 
   capture(frame: FrameDescriptor | null, time: FrameTime): Capture {
     this.#failWhenLost();
-    if (!this.#transfer.framesAsBytes) {
+    if (!this.#transfer.framesAsBytes && this.#canvasTakes(this.#size)) {
       if (frame) this.draw(frame);
       const captured = new VideoFrame(this.canvas, { ...time });
       return () => captured;
@@ -112,6 +122,23 @@ export class GpuCompositor implements Compositor {
     return () => {
       if (drawn) this.#read(drawn);
       return frameFromBytes(this.#captured.data, this.#captured, time);
+    };
+  }
+
+  watch(): DrawingWatch {
+    this.#failWhenLost();
+    const gl = this.#gl;
+    const stage = this.#stage;
+    while (gl.getError() !== gl.NO_ERROR);
+    return {
+      lost: new Promise((_resolve, reject) => {
+        this.canvas.addEventListener('webglcontextlost', () => reject(new Error(LOST)), { once: true });
+      }),
+      check: () => {
+        if (this.#stage !== stage || !stage.device.isAnswering()) throw new Error(LOST);
+        if (gl.getError() !== gl.NO_ERROR)
+          throw new Error('그래픽 장치가 영상을 다 그리지 못했어요. 해상도를 낮춰 주세요.');
+      },
     };
   }
 
@@ -157,8 +184,12 @@ export class GpuCompositor implements Compositor {
     return ground && last ? boxAround([last.above, above]) : { x: 0, y: 0, width, height };
   }
 
+  #canvasTakes(size: Size): boolean {
+    fitCanvas(this.canvas, size);
+    return this.#stage.device.hasEveryPixel(null, size);
+  }
+
   #failWhenLost(): void {
-    if (this.#gl.isContextLost())
-      throw new Error('그래픽 장치와 연결이 끊겼어요. 잠시 뒤 다시 시도해 주세요.');
+    if (this.#gl.isContextLost()) throw new Error(LOST);
   }
 }

@@ -1,6 +1,6 @@
-import type { Box } from '../compositor-types.ts';
+import type { Box, Size } from '../compositor-types.ts';
 import { compilePrograms, type Program, type ProgramName, UNITS, type Uniforms } from './programs.ts';
-import type { Target } from './targets.ts';
+import { deleteTarget, type Target, targetOf } from './targets.ts';
 
 /** How new colours meet those that are there; both are premultiplied. */
 export type Mixing = 'replace' | 'normal' | 'multiply' | 'screen' | 'plus-lighter';
@@ -42,10 +42,22 @@ export class GpuDevice {
     for (const unit of Object.values(UNITS)) gl.bindSampler(unit, this.#smooth);
   }
 
+  /** In its own pixels: the browser gives a large canvas fewer of them than its size says. */
+  sizeOf(target: Target | null): Size {
+    const { drawingBufferWidth: width, drawingBufferHeight: height } = this.gl;
+    return target ?? { width, height };
+  }
+
+  hasEveryPixel(target: Target | null, frame: Size): boolean {
+    const { width, height } = this.sizeOf(target);
+    return width === frame.width && height === frame.height;
+  }
+
   run({ program, target, textures, uniforms, mixing = 'replace', exact = false, within }: Run): void {
     const { gl } = this;
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null);
-    gl.viewport(0, 0, target?.width ?? gl.drawingBufferWidth, target?.height ?? gl.drawingBufferHeight);
+    const { width, height } = this.sizeOf(target);
+    gl.viewport(0, 0, width, height);
     const { program: compiled, setters } = this.#program(program);
     gl.useProgram(compiled);
     for (const [name, value] of Object.entries(uniforms)) setters[name]?.(value);
@@ -66,6 +78,18 @@ export class GpuDevice {
     }
     gl.drawArrays(gl.TRIANGLE_STRIP, 0, 4);
     if (within) gl.disable(gl.SCISSOR_TEST);
+  }
+
+  /** For some moments after its loss, a GPU seems to do all that it is told, but gives nothing back. */
+  isAnswering(): boolean {
+    const { gl } = this;
+    const target = targetOf(gl, null, 1, 1);
+    gl.clearColor(1, 1, 1, 1);
+    gl.clear(gl.COLOR_BUFFER_BIT);
+    const pixel = new Uint8Array(4);
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
+    deleteTarget(gl, target);
+    return pixel[0] === 255;
   }
 
   #sampler(filter: number): WebGLSampler {

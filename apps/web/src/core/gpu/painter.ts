@@ -160,33 +160,30 @@ export class FramePainter {
     const hidesBelow = texture.opaque && opacity >= 1 && blendMode === 'normal' && outline === 'plain';
     const mixing = hidesBelow ? 'replace' : fixedMixing(drawing.item, frame);
     const mixer = mixing ? 'fixed' : (blendMode as FormulaMode);
-    const backdropOrigin = [drawing.boxLeft, drawing.boxTop];
-    if (!target) backdropOrigin[1] = frame.height - drawing.boxTop - drawing.boxHeight;
-    const shown = mask?.box;
+    const box = this.#boxIn(target, boxOf(drawing), frame);
     this.#device.run({
       program: `${mixer} ${outline}`,
       target,
       mixing: mixing ?? 'replace',
-      exact: drawing.exact !== 0,
-      within: shown && (target ? shown : { ...shown, y: frame.height - shown.y - shown.height }),
+      exact: drawing.exact !== 0 && this.#device.hasEveryPixel(target, frame),
+      within: mask?.box && this.#boxIn(target, mask.box, frame),
       textures: {
         picture: drawing.picture ? texture.prepared.make(texture, drawing.picture) : texture.target.texture,
         ...(mask && { mask: this.#maskOf(mask, drawing) }),
-        ...(!mixing && { backdrop: this.#copyBelow(drawing, backdropOrigin, frame, target).texture }),
+        ...(!mixing && { backdrop: this.#copyBelow(target, box).texture }),
       },
       uniforms: {
         ...placeOf(drawing, frame, target),
         opacity,
         inverted: Number(mask?.inverted ?? false),
-        backdropOrigin,
+        backdropOrigin: [box.x, box.y],
       },
     });
   }
 
   #paintSceneEffect(drawing: PlannedDrawing, frame: FrameDescriptor, target: Target | null): void {
     if (!drawing.picture) return;
-    const { width, height } = frame;
-    const below = this.#copyBelow({ boxWidth: width, boxHeight: height }, [0, 0], frame, target);
+    const below = this.#copyBelow(target, { x: 0, y: 0, ...this.#device.sizeOf(target) });
     const picture = this.#belowPrepared.make({ target: below, upsideDown: !target }, drawing.picture);
     this.#device.run({
       program: 'fixed plain',
@@ -201,19 +198,25 @@ export class FramePainter {
     return softened ? texture.prepared.make(texture, softened) : texture.target.texture;
   }
 
-  /** Copies a box, given in the target's own rows, to the first corner of the copy. */
-  #copyBelow(
-    { boxWidth, boxHeight }: Pick<PlannedDrawing, 'boxWidth' | 'boxHeight'>,
-    [x = 0, y = 0]: readonly number[],
-    { width, height }: FrameDescriptor,
-    target: Target | null,
-  ): Target {
+  /** A box of the frame in the target's own pixels and rows. */
+  #boxIn(target: Target | null, box: Box, frame: FrameDescriptor): Box {
+    if (target) return box;
+    const { width, height } = this.#device.sizeOf(target);
+    const across = (x: number) => (x * width) / frame.width;
+    const up = (y: number) => height - (y * height) / frame.height;
+    const [x, y] = [Math.floor(across(box.x)), Math.floor(up(box.y + box.height))];
+    return { x, y, width: Math.ceil(across(box.x + box.width)) - x, height: Math.ceil(up(box.y)) - y };
+  }
+
+  /** Copies a box to the first corner of the copy. */
+  #copyBelow(target: Target | null, { x, y, width, height }: Box): Target {
     const { gl } = this.#device;
-    this.#below = targetOf(gl, this.#below, width, height);
+    const size = this.#device.sizeOf(target);
+    this.#below = targetOf(gl, this.#below, size.width, size.height);
     gl.activeTexture(gl.TEXTURE0);
     gl.bindTexture(gl.TEXTURE_2D, this.#below.texture);
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null);
-    gl.copyTexSubImage2D(gl.TEXTURE_2D, 0, 0, 0, x, y, boxWidth, boxHeight);
+    gl.copyTexSubImage2D(gl.TEXTURE_2D, 0, 0, 0, x, y, width, height);
     return this.#below;
   }
 

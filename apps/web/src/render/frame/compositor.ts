@@ -16,6 +16,7 @@ import {
   uploadTexture,
 } from '../../core/index.ts';
 import { isPixels } from '../../core/pixels.ts';
+import { videoCache } from '../../storage/video-cache.ts';
 import { renderQueue } from '../render-queue.ts';
 import { incrementCounter, isRenderPerfEnabled, recordWasmFrameProfile } from '../render-timing.ts';
 import type { ExternalTexture, FrameTexture, PictureSource, RenderedTexture } from './frame-types.ts';
@@ -71,8 +72,9 @@ export class WasmCompositor {
   constructor() {
     onGpuRestored(() => {
       this.#cache.clear();
-      // Leaving the canvas tells the preview to draw its picture again.
-      void renderQueue.run('lost-gpu', async () => {});
+      this.#passage = null;
+      // Decoded pictures lay on the GPU too. Leaving the canvas tells the preview to draw its own again.
+      void renderQueue.run('lost-gpu', async () => videoCache.clearAll());
     });
   }
 

@@ -71,7 +71,8 @@ async function loadPicture(url: string, maxSourceSize?: number): Promise<Picture
   // A canvas without pixels can't be drawn, and a hairline would shrink to none.
   const shrink = (length: number) => Math.max(1, Math.round(length * scale));
   const canvas = new OffscreenCanvas(shrink(width), shrink(height));
-  const context = canvas.getContext('2d');
+  // In the processor's memory: a lost GPU would empty it.
+  const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) return image;
   context.drawImage(source, 0, 0, canvas.width, canvas.height);
   return {

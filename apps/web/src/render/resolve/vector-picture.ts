@@ -23,7 +23,7 @@ export function drawSharp<Source>(
   copies.set(vector, drawn);
   let source = drawn.get(width);
   if (source?.height !== height) {
-    const { canvas, context } = createCanvasSurface({ width, height });
+    const { canvas, context } = createCanvasSurface({ width, height, willReadFrequently: true });
     context.drawImage(vector, 0, 0, width, height);
     source = canvas;
     drawn.set(width, source);

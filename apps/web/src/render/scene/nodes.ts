@@ -168,7 +168,7 @@ export class GraphicNode extends VisualNode<GraphicParams, ResolvedGraphic> {
     const key = JSON.stringify({ definitionId, params: resolvedParams });
     if (this.#drawn?.key === key) return this.#drawn.canvas;
     const size = { width: DEFAULT_GRAPHIC_SOURCE_SIZE, height: DEFAULT_GRAPHIC_SOURCE_SIZE };
-    const { canvas, context } = createCanvasSurface(size);
+    const { canvas, context } = createCanvasSurface({ ...size, willReadFrequently: true });
     definition.render({ ctx: context, params: resolvedParams, ...size });
     this.#drawn = { key, canvas };
     return canvas;
