@@ -69,6 +69,7 @@ interface PixelLoops {
     count: number,
     ...settings: [...key: Three, similarity: number, smoothness: number, spill: number]
   ): void;
+  uncover(pixels: Address, count: number, source: Address): void;
   pixelate(
     pixels: Address,
     width: number,
@@ -112,15 +113,20 @@ export class PixelBlock {
   #used = 0;
 
   constructor(data: Bytes) {
-    this.pixels = this.room(data.length);
+    this.pixels = this.placeBytes(data);
     this.count = data.length / 4;
-    new Uint8Array(core.memory.buffer).set(data, this.pixels);
   }
 
   room(byteLength: number): Address {
     const offset = this.#used;
     this.#used += Math.ceil(byteLength / 16) * 16 + SLACK;
     return core.reserve(this.#used) + offset;
+  }
+
+  placeBytes(data: Bytes): Address {
+    const address = this.room(data.length);
+    new Uint8Array(core.memory.buffer).set(data, address);
+    return address;
   }
 
   place(floats: ArrayLike<number>): Address {

@@ -34,6 +34,7 @@ export {
   toHsl,
   writeLine,
 } from './pixels/line';
+export { uncover } from './pixels/light';
 export { channelToPlane, meanAcross, meanDown, towardMedian, unsharpChannel } from './pixels/planes';
 export { limitToMask, selectColors, shiftHsl, showMask } from './pixels/selection';
 export { bendChannel, bendHsl, curveSize, throughLut } from './pixels/tables';

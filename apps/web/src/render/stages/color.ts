@@ -18,9 +18,14 @@ function readColorFromParams({ params }: { params: ElementParams }): CorvelaValu
   return isNeutralCorvela(values) ? undefined : values;
 }
 
-/** Filters are measured for a frame 1920 pixels wide; on a smaller copy they cover the same part of the picture. */
-const pxScaleOf = ({ picture, original }: WorkSizes) =>
-  (clamp({ value: original.width / 1920, min: 0.35, max: 1 }) * picture.width) / original.width;
+/**
+ * Filters are measured for a frame 1920 pixels wide; on a smaller copy they cover the same part of the picture. A drawing
+ * that was enlarged counts as a picture of its new size.
+ */
+function pxScaleOf({ picture, original }: WorkSizes): number {
+  const width = Math.max(picture.width, original.width);
+  return (clamp({ value: width / 1920, min: 0.35, max: 1 }) * picture.width) / width;
+}
 
 function applyColor(band: Band, values: CorvelaValues, findLut: FindLut): void {
   const luts = { input: findLut(values.inputLut), look: findLut(values.lookLut) };

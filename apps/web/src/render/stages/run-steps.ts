@@ -61,11 +61,13 @@ export async function runSteps(
 ): Promise<ClipPicture> {
   const { picture: size, original } = sizes;
   let source = await begin(picture, box, sizes, leadingPixelSteps(steps));
-  const isOpaque = isPixels(source) && !source.hasAlpha;
+  const hadAlpha = !isPixels(source) || source.hasAlpha === true;
+  const hasAlphaAfter = (done: readonly Step[]) =>
+    hadAlpha || done.some(({ stage, data }) => getStage(stage).makesTransparent?.(data));
   for (const [index, step] of steps.entries()) {
     const draw = drawingOf(step);
     if (!draw) continue;
-    const canvas = draw({ ...size, source: toDrawable(source) });
+    const canvas = draw({ ...size, source: toDrawable(source) }, !hasAlphaAfter(steps.slice(0, index)));
     const following = leadingPixelSteps(steps.slice(index + 1));
     source =
       following.length > 0
@@ -74,6 +76,5 @@ export async function runSteps(
   }
   // The compositor takes bytes faster than a canvas, and need not mix what is opaque.
   const pixels = isPixels(source) ? source : readCanvas(source);
-  const hasAlpha = !isOpaque || steps.some(({ stage, data }) => getStage(stage).makesTransparent?.(data));
-  return { ...size, source: { ...pixels, hasAlpha, isLent: true }, original };
+  return { ...size, source: { ...pixels, hasAlpha: hasAlphaAfter(steps), isLent: true }, original };
 }

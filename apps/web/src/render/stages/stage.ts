@@ -39,6 +39,6 @@ export interface PictureStage<Settings, Step = Settings> {
   reach?(step: Step, sizes: WorkSizes): number;
   lutRefs?(step: Step): readonly string[];
   /** For a step that is drawn on a canvas instead. */
-  drawing?(step: Step): ((picture: Picture) => OffscreenCanvas) | undefined;
+  drawing?(step: Step): ((picture: Picture, isOpaque: boolean) => OffscreenCanvas) | undefined;
   makesTransparent?(step: Step): boolean;
 }

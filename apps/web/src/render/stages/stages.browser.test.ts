@@ -139,6 +139,25 @@ describe('a drawn effect', () => {
     ),
   );
 
+  it.each([
+    ['glow', 'beside a figure', (x: number) => [255, 200, 160, x < 30 ? 255 : 0]],
+    ['rgb-split', 'beside a figure', (x: number) => [255, 200, 160, x < 30 ? 255 : 0]],
+    ['glow', 'through a veil', () => [200, 120, 40, 128]],
+    ['rgb-split', 'through a veil', () => [200, 120, 40, 128]],
+  ])('%s makes nothing darker that is seen %s', async (name, _where, colorAt) => {
+    const picture = pictureOf({ width: 60, height: 60 }, colorAt);
+    const effects = [effect(name, { amount: 60, threshold: 0 })];
+    const [before, after] = [picture, await run(picture, image({}, { effects }))].map(pixelReader);
+    const onWhite = (color: number[] = []) =>
+      color.slice(0, 3).map((value) => 255 - ((255 - value) * (color[3] ?? 0)) / 255);
+    for (const x of [31, 34, 40, 50]) {
+      const gains = onWhite(after?.(x, 30)).map(
+        (value, channel) => value - (onWhite(before?.(x, 30))[channel] ?? 0),
+      );
+      expect(Math.min(...gains)).toBeGreaterThan(-2);
+    }
+  });
+
   it('adds a glow more than once', async () => {
     const grey = pictureOf({ width: 60, height: 60 }, () => [128, 128, 128]);
     const glowing = await run(
@@ -220,6 +239,21 @@ it('gives the same picture in bands as in one piece', async () => {
     );
   // Running sums round differently, depending on the row they begin in.
   expect(data.filter((value, at) => value !== inBands[at]).length).toBeLessThan(50);
+});
+
+it('filters an enlarged drawing as it does a picture of that size', async () => {
+  const random = randomNumbers(5);
+  const picture = pictureOf({ width: 64, height: 64 }, () => [
+    255 * random(),
+    255 * random(),
+    255 * random(),
+  ]);
+  const element = image({
+    ...{ 'color.enabled': true, 'color.hslOn': true, 'color.hslHueRange': 180, 'color.hslSat': 0 },
+    ...{ 'color.hslDenoise': 100, 'color.hslBlur': 20 },
+  });
+  const enlarged = { ...picture, source: { ...picture.source }, original: { width: 4, height: 4 } };
+  expect(bytesOf(await run(enlarged, element))).toEqual(bytesOf(await run(picture, element)));
 });
 
 describe('in a scene', () => {

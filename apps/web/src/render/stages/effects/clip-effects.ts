@@ -1,4 +1,4 @@
-import { editPixels } from '../../../core/pixel-block.ts';
+import { editPixels, loops } from '../../../core/pixel-block.ts';
 import { resolveEffectParamsAtTime } from '../../../model/animation/values.ts';
 import { TAVO_CLIP_EFFECTS } from '../../../model/effects/clip-effects.ts';
 import type { EffectInstance } from '../../../model/effects/types.ts';
@@ -58,12 +58,23 @@ function recolor({ data }: Pick<Band, 'data'>, step: EffectStep): void {
   editPixels(data, (block) => EFFECTS.get(step.effectType)?.recolor?.(block, valuesOf(step)));
 }
 
+function uncover(context: OffscreenCanvasRenderingContext2D, picture: Picture): void {
+  const { width, height } = picture;
+  const image = context.getImageData(0, 0, width, height);
+  const source = copyOf(picture).context.getImageData(0, 0, width, height);
+  editPixels(image.data, (block) => loops.uncover(block.pixels, block.count, block.placeBytes(source.data)));
+  context.putImageData(image, 0, 0);
+}
+
 function drawing(step: EffectStep) {
-  const draw = EFFECTS.get(step.effectType)?.draw;
+  const { draw, addsLight } = EFFECTS.get(step.effectType) ?? {};
   if (!draw) return undefined;
-  return (picture: Picture) => {
+  return (picture: Picture, isOpaque: boolean) => {
     const { canvas, context } = createWorkSurface(picture);
+    const isOnBlack = addsLight && !isOpaque;
+    if (isOnBlack) context.fillRect(0, 0, picture.width, picture.height);
     draw(context, picture, valuesOf(step));
+    if (isOnBlack) uncover(context, picture);
     return canvas;
   };
 }
@@ -72,7 +83,7 @@ function drawing(step: EffectStep) {
 export function applyOneClipEffect(input: Picture & EffectStep & { timeSeconds: number }): Picture['source'] {
   if (!changesPicture(input, input.timeSeconds)) return input.source;
   const draw = drawing(input);
-  if (draw) return draw(input);
+  if (draw) return draw(input, false);
   const { canvas, context } = copyOf(input);
   const image = context.getImageData(0, 0, input.width, input.height);
   recolor(image, input);

@@ -47,6 +47,8 @@ export interface ClipEffect {
   /** Whether it leaves the picture as it is. */
   isIdle?(values: EffectValues, timeSeconds: number): boolean;
   readonly makesTransparent?: boolean;
+  /** What is not opaque is drawn on black then, and gets its transparency back. */
+  readonly addsLight?: boolean;
   recolor?(block: PixelBlock, values: EffectValues): void;
   draw?(context: OffscreenCanvasRenderingContext2D, picture: Picture, values: EffectValues): void;
 }

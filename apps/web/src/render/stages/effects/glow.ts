@@ -21,6 +21,7 @@ function spreadHighlights(picture: Picture, values: EffectValues): OffscreenCanv
 }
 
 export const glow: ClipEffect = {
+  addsLight: true,
   isIdle: (values) => values.number('intensity') <= 0 || values.share('threshold') === 1,
   draw(context, picture, values) {
     const light = { ...picture, source: spreadHighlights(picture, values) };

@@ -8,6 +8,7 @@ const CHANNELS = [
 ] as const;
 
 export const rgbSplit: ClipEffect = {
+  addsLight: true,
   isIdle: (values) => values.number('amount') <= 0,
   draw(context, picture, values) {
     const distance = scaledPixels(values.number('amount'), picture);
