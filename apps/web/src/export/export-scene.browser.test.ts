@@ -3,6 +3,7 @@ import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { filmFile, readNumber, repack, toneBuffer } from '../../testing/media.ts';
 import { clip, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
 import { openSound } from '../audio/sound-source.ts';
+import { registerDefaultMasks } from '../model/masks/default-masks.ts';
 import { buildEmptyTrack } from '../model/project/tracks.ts';
 import type { CanvasSize, MediaAsset, SceneTracks } from '../model/project/types.ts';
 import { renderQueue } from '../render/render-queue.ts';
@@ -19,6 +20,7 @@ const SIZE = { width: 320, height: 180 };
 let film: MediaAsset;
 
 beforeAll(async () => {
+  registerDefaultMasks();
   const sound = toneBuffer({ frequencies: [200, 400, 600] });
   film = mediaAsset('film', await filmFile({ frames: 90, ...SIZE, sound }));
 });
@@ -121,6 +123,17 @@ describe('a film made of a scene', () => {
     if (!result.success) throw new Error('failed');
     const { frames, width, height, codecs } = await inspect(result.buffer);
     expect([frames.length, width, height, codecs[0]]).toEqual(expected);
+  });
+
+  it('shows through its mask the frames of a clip that is trimmed, sped up and not the first', async () => {
+    // Of the twelve fields of a number, it shows those in the middle.
+    const masks = [{ id: 'mask', type: 'rectangle', params: { width: 0.5, height: 2 } }];
+    const fields = { mediaId: 'film', masks, trimStart: SECOND, retime: { rate: 2, maintainPitch: true } };
+    const tracks = sceneTracks([clip('video', [0.5, 1], {}, fields)]);
+    const result = await exportTracks({ tracks, duration: SECOND });
+    const shown = Array.from({ length: 15 }, (_, index) => (30 + 2 * index) & 0b111111000);
+    const numbers = result.success && (await inspect(result.buffer)).frames.map(({ number }) => number);
+    expect(numbers).toEqual([...Array(15).fill(0), ...shown]);
   });
 
   it('lets a transparent film show what lies below', async () => {

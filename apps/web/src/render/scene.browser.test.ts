@@ -1,6 +1,8 @@
 import { beforeAll, describe, expect, it } from 'vitest';
+import { key } from '../../testing/keyframes.ts';
 import { filmFile, readNumber } from '../../testing/media.ts';
 import { clip, imageFile, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
+import { registerDefaultGraphics } from '../model/graphics/registry.ts';
 import type { MediaAsset, ProjectBackground, SceneTracks } from '../model/project/types.ts';
 import { loadFonts } from '../model/text/fonts.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
@@ -18,6 +20,7 @@ const solid = (width: number, height: number, color: string) =>
   });
 
 beforeAll(async () => {
+  registerDefaultGraphics();
   mediaAssets = [
     mediaAsset('film', await filmFile({ frames: 100, fps: FPS, ...SIZE })),
     mediaAsset('red', await solid(320, 180, '#ff0000')),
@@ -119,6 +122,51 @@ it('shows of a reversed film the frames between its trims, and none that is cut 
   );
   expect(readNumber((await render(0)).canvas)).toBe(2 * FPS - 1);
   expect(readNumber((await render(1 - 1 / FPS)).canvas)).toBe(FPS);
+});
+
+it('shows each of several graded films at its own frame', async () => {
+  const graded = { 'color.enabled': true, 'color.exposure': 0.1 };
+  const strip = (index: number, from: number, fields: object) => [
+    clip(
+      'video',
+      [from, 4],
+      { ...graded, 'transform.scaleY': 0.25, 'transform.positionY': 45 * index - 67.5 },
+      { id: `${index}`, mediaId: 'film', ...fields },
+    ),
+  ];
+  const fast = { retime: { rate: 2, maintainPitch: true } };
+  const render = draw(
+    sceneTracks(
+      strip(0, 0, {}),
+      strip(1, 1, fast),
+      strip(2, 1, { trimStart: 2 * TICKS_PER_SECOND }),
+      strip(3, 1, { ...fast, trimStart: TICKS_PER_SECOND }),
+    ),
+  );
+  const numbersAt = async (seconds: number) => {
+    const { canvas } = await render(seconds);
+    return [0, 1, 2, 3].map((index) => {
+      const alone = new OffscreenCanvas(SIZE.width, 45);
+      alone.getContext('2d')?.drawImage(canvas, 0, -45 * index);
+      return readNumber(alone);
+    });
+  };
+  for (let frame = 0; frame < 20; frame++) {
+    expect(await numbersAt(1 + frame / FPS)).toEqual([25 + frame, 2 * frame, 50 + frame, 25 + 2 * frame]);
+  }
+});
+
+it('follows the keys of a shape', async () => {
+  const keys = [key(0, 0), key(TICKS_PER_SECOND, 200)];
+  const params = { fill: '#0000ff', stroke: '#ff0000' };
+  const fields = { definitionId: 'rectangle', animations: { 'params.strokeWidth': { keys } } };
+  const render = draw(sceneTracks([clip('graphic', [1, 3], params, fields)]));
+  const colors = [];
+  for (const seconds of [1, 2]) colors.push((await render(seconds)).at(90, 90));
+  expect(colors).toEqual([
+    [0, 0, 255],
+    [255, 0, 0],
+  ]);
 });
 
 describe('a frame', () => {

@@ -1,4 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
+import { key } from '../../../testing/keyframes.ts';
 import { clip, imageFile, mediaAsset, sceneTracks } from '../../../testing/scenes.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import { registerDefaultMasks } from '../../model/masks/default-masks.ts';
@@ -240,6 +241,20 @@ test('a soft edge is half clear on the line and falls off evenly', async () => {
   expect(reds.map((red, index) => Math.abs(red - ([0, 41, 128, 215, 255][index] ?? 0)) <= 4)).not.toContain(
     false,
   );
+});
+
+test('a mask moves along with its clip', async () => {
+  const keys = [key(0, 0), key(TICKS_PER_SECOND, 200)];
+  const moving = { ...masked('rectangle', half), animations: { 'transform.positionX': { keys } } };
+  const names = [];
+  for (const seconds of [0, 1]) {
+    const { nameAt } = await draw(moving, { seconds });
+    names.push([300, 500, 700].map((x) => nameAt(x, 200)));
+  }
+  expect(names).toEqual([
+    ['shown', 'shown', 'hidden'],
+    ['hidden', 'shown', 'shown'],
+  ]);
 });
 
 test('a mask that did not change is not drawn again', async () => {

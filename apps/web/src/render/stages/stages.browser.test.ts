@@ -1,4 +1,4 @@
-import { beforeAll, describe, expect, it } from 'vitest';
+import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { randomNumbers } from '../../../testing/editor.ts';
 import { INVERTING_CUBE } from '../../../testing/luts.ts';
 import { filmFile } from '../../../testing/media.ts';
@@ -87,6 +87,8 @@ describe('a pixel', () => {
       [1, 0, 255, 255],
       [1, 0, 255, 255],
     ],
+    // The key comes after the grade.
+    [{ 'color.enabled': true, 'color.saturation': 0 }, [16, 190, 112, 255], [148, 148, 148, 255]],
     [{ 'chroma.enabled': 'true' }, [16, 190, 112, 255], [16, 190, 112, 255]],
   ])('keyed with %j goes from %j to %j', async (params, from, to) =>
     expect(await changed(from, image({ 'chroma.enabled': true, ...params }))).toEqual(to),
@@ -241,6 +243,21 @@ it('gives the same picture in bands as in one piece', async () => {
   expect(data.filter((value, at) => value !== inBands[at]).length).toBeLessThan(50);
 });
 
+it('works anew on a canvas that shows another picture of its film', async () => {
+  const { canvas, context } = createCanvasSurface({ width: 4, height: 4 });
+  const greens: unknown[] = [];
+  for (const [contentKey, color] of [
+    ['0', '#ff0000'],
+    ['1', '#00ff00'],
+  ] as const) {
+    context.fillStyle = color;
+    context.fillRect(0, 0, 4, 4);
+    const picture = { source: canvas, width: 4, height: 4, contentKey };
+    greens.push(pixelReader(await run(picture, image({ 'mosaic.enabled': true })))(2, 2)[1]);
+  }
+  expect(greens).toEqual([0, 255]);
+});
+
 it('filters an enlarged drawing as it does a picture of that size', async () => {
   const random = randomNumbers(5);
   const picture = pictureOf({ width: 64, height: 64 }, () => [
@@ -279,13 +296,26 @@ describe('in a scene', () => {
     return { at: pixelReader({ source: targetCanvas, ...size }), picture };
   }
 
-  it('the first frame has the table that is only stored yet', async () => {
+  it('the first frame waits for the table that is only stored yet', async () => {
     const value = { name: 'invert', format: 'cube', text: INVERTING_CUBE, title: '' };
     await new IndexedDBAdapter({ dbName: 'tavo-luts', storeName: 'luts' }).set({ key: 'stored', value });
     const pixels: Pixels = pictureOf(SIZE, () => [200, 100, 50]).source;
     const file = await imageFile(640, 360, (context) => context.drawImage(canvasOfPixels(pixels), 0, 0));
     const params = { 'color.enabled': true, 'color.lookLut': 'lib:stored', 'color.inputLut': 'lib:gone' };
-    const { at } = await draw([image(params, { mediaId: 'a' })], mediaAsset('a', file));
+    const { getAll } = IndexedDBAdapter.prototype;
+    const { promise: isTime, resolve: deliver } = Promise.withResolvers<void>();
+    const reading = vi.spyOn(IndexedDBAdapter.prototype, 'getAll');
+    reading.mockImplementation(async function (this: IndexedDBAdapter<object>) {
+      await isTime;
+      return getAll.call(this);
+    });
+    onTestFinished(() => reading.mockRestore());
+    const asset = mediaAsset('a', file);
+    const drawing = draw([image(params, { mediaId: 'a' })], asset);
+    // On the same way, and begun later.
+    await draw([image({ 'color.enabled': true, 'color.exposure': 1 }, { mediaId: 'a' })], asset);
+    deliver();
+    const { at } = await drawing;
     expect(at(300, 200)).toEqual(near([55, 155, 205, 255]));
   });
 
@@ -341,6 +371,16 @@ describe('in a scene', () => {
         expect(at(207, y)).toEqual(near([176, 176, 176, 255], 4));
       }
     }
+  });
+
+  it('a film with round corners shows what lies behind them', async () => {
+    const film = await filmFile({ frames: 1, ...SIZE });
+    const effects = [effect('rounded', { radius: 50 })];
+    const { at } = await draw([clip('video', [0, 1], {}, { mediaId: 'a', effects })], mediaAsset('a', film));
+    expect([at(2, 2), at(320, 180)]).toEqual([
+      [0, 0, 255, 255],
+      [0, 0, 0, 255],
+    ]);
   });
 
   it.each([

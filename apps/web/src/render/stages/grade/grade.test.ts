@@ -59,6 +59,11 @@ describe('a grade', () => {
 
   it('changes no byte with its defaults', () => expect(graded({})).toEqual(NOISE));
 
+  it.each<Grade>([{ vibrance: 50 }, { creativeSat: 50 }, { fadedFilm: 50 }, { sharpen: 50 }, { whites: 50 }])(
+    'changes the picture by %o alone',
+    (grade) => expect(graded(grade)).not.toEqual(NOISE),
+  );
+
   const bent = (...numbers: number[]) =>
     numbers.flatMap((x, at) => (at % 2 ? [] : [[x, numbers[at + 1]] as [number, number]]));
   it.each<Grade>([
