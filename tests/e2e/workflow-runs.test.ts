@@ -18,8 +18,9 @@ test('a poster from the market is paid for once, whatever is reloaded', async ()
   await frame.getByAltText('가을 축제').waitFor();
   expect(await runs('wf_sample_poster')).toMatchObject([{ done: 1 }]);
   await page.reload();
+  await frame.getByAltText('가을 축제').waitFor();
   await button('완료').click();
-  await sees('이 단계의 결과가 아직 없습니다.');
+  await sees('✓ 완료');
   const [run] = await runs('wf_sample_poster');
   expect(jobs).toMatchObject([{ session_id: `w${run?.id}_n2`, params: { aspect_ratio: '3:4' } }]);
 });
@@ -96,7 +97,7 @@ test('an edit clears what depended on it, for good, and nothing runs with an inp
 });
 
 test('an earlier round is shown as it was, and stays so when it is edited and run', async () => {
-  const { page, frame, open, run, select, button, prompt, sees, jobs, runs, done, drag, card } =
+  const { page, frame, open, run, select, button, prompt, sees, jobs, runs, done, drag, card, workflow } =
     await canvasUser();
   const wf = await open(...CHAIN.slice(0, 2));
   await run('n1');
@@ -124,7 +125,12 @@ test('an earlier round is shown as it was, and stays so when it is edited and ru
   await prompt.press('End');
   await page.keyboard.type('와 산');
   await expect.poll(async () => (await runs(wf)).map(valuesOf)).toEqual([[], ['n1'], ['n1', 'n2']]);
-  await run('n1');
+  await button('▷ 실행').click();
+  await button('취소').click();
+  expect([jobs.length, (await workflow(wf)).graph.nodes[1]?.prompt]).toEqual([3, '둘째 회차']);
+  await button('▷ 실행').click();
+  await button('바꿔서 저장').click();
+  await sees('n1 노드 실행 완료');
   expect(jobs.at(-1)?.params.prompt).toContain('바다와 산');
   await expect
     .poll(() => chooser.locator('option').allTextContents())

@@ -20,6 +20,7 @@ function openStep(query: string, start: Partial<WorkflowRun>, answers: Answers =
     'GET /models': () => ({ models: [{ id: 'chat', name: 'chat', capabilities: ['prompt', 'images'] }] }),
     'GET /workflows/u1': () => ({ id: 'u1', name: '항구', graph: { nodes: NODES } }),
     'GET /workflows/runs/r_a': () => run,
+    'GET /generations': () => [],
     'POST /workflows/runs/r_a/commit': ({ body }) => {
       const { step, node_id, value } = body as { step: number; node_id: string; value: string };
       return step === run.done
@@ -97,7 +98,7 @@ test("a run's chat replaces the page's own, unless it is only that one cut short
   );
   await expect.element(page.getByText('✓ 보냄')).toBeVisible();
   expect(useWorkspace.getState()).toMatchObject({
-    session: 'wr_old_n1',
+    session: 'wr_a_n1',
     messages: [{}, { content: answer }],
   });
 

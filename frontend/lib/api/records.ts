@@ -253,6 +253,8 @@ export interface WorkflowNode {
   pos?: { x: number; y: number; w?: number; h?: number };
   /** The library session of a text node's chat. */
   sid?: string;
+  /** When the node was added or its result last cleared, as a mark: see `lib/runs/marks.ts`. */
+  since?: string | number;
   from?: { wf: string; node: string; name?: string };
 }
 

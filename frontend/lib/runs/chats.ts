@@ -25,8 +25,9 @@ export const saveNodeChat = (runId: string, nodeId: string, messages: Messages) 
 const wording = (messages: Messages) =>
   JSON.stringify(storedForm(messages).map(({ role, content }) => [role, content.trim()]));
 
-/** Whether a run's chat is only what was kept of the page's own, which is then the better one. */
-export const isCutFrom = (stored: NodeChat, own: Messages) => wording(stored) === wording(own);
+/** Whether a run's chat is only what was kept of the page's own, perhaps some answers ago. The own one is then better. */
+export const isCutFrom = (stored: NodeChat, own: Messages) =>
+  own.some((_, index) => wording(own.slice(0, index + 1)) === wording(stored));
 
 /** The chats that are newer than the caller has seen; their stamps are recorded in `seen`. */
 export function mergeChats(run: Pick<RunMirror, 'chats'>, seen: Record<string, number>) {

@@ -4,7 +4,7 @@ import { messageOf, studioApi, type Workflow, type WorkflowNode } from '../../..
 import { openTool } from '../../../lib/host/messages.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
-import { nodeSessionId, parseNodeSessionId } from '../../../lib/runs/ids.ts';
+import { nodeSessionId } from '../../../lib/runs/ids.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { commitStep, fetchRun, followRun, runFolder, setRunOutput } from '../../../lib/runs/run-store.ts';
@@ -61,10 +61,12 @@ export async function judgeRunRequest({ query, tab }: PageRequest) {
   return flow && node?.type === tab ? { binding: { wf, runId, step, flow, node, canvas }, run } : undefined;
 }
 
-/** From here on the page works under the step's session. */
-export function bind(binding: RunBinding, restored: string): void {
-  const { runId, node, flow } = binding;
-  const session = parseNodeSessionId(restored)?.node === node.id ? restored : nodeSessionId(runId, node.id);
+export const stepSession = ({ runId, node }: RunBinding) => nodeSessionId(runId, node.id);
+
+/** From here on the page works under the step's session, whatever it was restored from. */
+export function bind(binding: RunBinding): void {
+  const { node, flow } = binding;
+  const session = stepSession(binding);
   nameStepSession(session, flow.name, node.id);
   change({ session });
   changeBound({ binding });

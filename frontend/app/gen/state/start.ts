@@ -1,7 +1,9 @@
 /** How a tab comes to be: its catalog, what it restores, and what the address lays over that. */
-import { type Generation, reasonOf, studioApi } from '../../../lib/api/index.ts';
+import { type Generation, reasonOf, studioApi, type WorkflowNode } from '../../../lib/api/index.ts';
 import { parseTranscript } from '../../../lib/chat/transcript.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
+import { mergeChats } from '../../../lib/runs/chats.ts';
+import { isMadeFor } from '../../../lib/runs/marks.ts';
 import { claimAutorun, type RunStep, stepOf } from '../../../lib/runs/steps.ts';
 import {
   accepts,
@@ -15,7 +17,7 @@ import {
 import type { PageRequest } from '../rules/request.ts';
 import { newestOutput } from '../rules/results.ts';
 import { hasGallery, isGenerated } from '../rules/tabs.ts';
-import { bind, judgeRunRequest } from './binding.ts';
+import { bind, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
 import { submitGeneration } from './generate.ts';
 import { change, selectModel, setParams, showError, workspace } from './workspace.ts';
 
@@ -34,19 +36,35 @@ async function loadCatalog(): Promise<void> {
   }
 }
 
-async function lookUp({ tab, session, reuse }: PageRequest): Promise<Found | undefined> {
-  if (!session && !reuse) return undefined;
+/** What a session holds, for a step only what was made since its node was last cleared. */
+async function sessionWork(session: string, tab: string, node?: WorkflowNode): Promise<Found | undefined> {
+  const items = (await listWhole({ session_id: session })).filter((item) => !node || isMadeFor(node, item));
+  const generation = items.findLast(({ modality }) => modality === tab) ?? items.at(-1);
+  return generation && { generation, items };
+}
+
+async function reusedWork(id: string, tab: string): Promise<Found | undefined> {
+  const items = await studioApi.listGenerations({ modality: tab, limit: 200 });
+  const generation = items.find((item) => String(item.id) === id);
+  return generation && { generation };
+}
+
+/** A step goes on from its own session, and only without one from what the address names. */
+async function lookUp(
+  { tab, session, reuse }: PageRequest,
+  binding: RunBinding | undefined,
+): Promise<Found | undefined> {
+  if (!session && !reuse && !binding) return undefined;
   try {
-    const items = await (session
-      ? listWhole({ session_id: session })
-      : studioApi.listGenerations({ modality: tab, limit: 200 }));
-    const generation = session
-      ? (items.findLast(({ modality }) => modality === tab) ?? items.at(-1))
-      : items.find(({ id }) => String(id) === reuse);
-    if (generation) return { generation, ...(session && { items }) };
+    const own = binding && (await sessionWork(stepSession(binding), tab, binding.node));
+    if (own || (!session && !reuse)) return own;
+    const found = await (session ? sessionWork(session, tab, binding?.node) : reusedWork(reuse, tab));
+    if (found || binding) return found;
     showError('이전 작업을 찾지 못했어요 — 새 세션으로 시작합니다.');
   } catch (error) {
-    showError(`${session ? '세션' : '이전 작업'} 복원 실패: ${reasonOf(error)} — 새 세션으로 시작합니다.`);
+    showError(
+      `${session || binding ? '세션' : '이전 작업'} 복원 실패: ${reasonOf(error)} — 새 세션으로 시작합니다.`,
+    );
   }
   return undefined;
 }
@@ -116,17 +134,23 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   if (tab === 'library') return;
   const autorun = Boolean(prompt) && claimAutorun(query);
 
-  const [found, accepted] = await Promise.all([lookUp(request), judgeRunRequest(request), loadCatalog()]);
+  const judging = judgeRunRequest(request);
+  const looking = judging.then((accepted) => lookUp(request, accepted?.binding));
+  const [accepted, found] = await Promise.all([judging, looking, loadCatalog()]);
   const { binding, run } = accepted ?? {};
+  const chat = tab === 'text' && binding && run ? mergeChats(run, {})[binding.node.id] : undefined;
+  const hasBegun = Boolean(found || chat);
   const wanted =
-    binding && run && !session ? asStep(request, stepOf(binding.node, binding.step, run)) : request;
+    binding && run && !hasBegun ? asStep(request, stepOf(binding.node, binding.step, run)) : request;
   if (found) await restore(found);
-  else if (!session && !reuse) beginAnew(wanted);
-  applyRequest(wanted);
-  if (binding) bind(binding, session);
+  else if (binding || (!session && !reuse)) beginAnew(wanted);
+  if (!found && chat) change({ prompt: '', messages: chat });
+  // What the address prepares for a step has been used once the step has results.
+  if (!found || !binding) applyRequest(wanted);
+  if (binding) bind(binding);
   change({ ready: true });
 
-  if (!autorun) return;
+  if (!autorun || hasBegun) return;
   change({ prompt: wanted.prompt });
   await submitGeneration();
 }

@@ -2,7 +2,7 @@
 import type { Workflow, WorkflowNode } from '../../../lib/api/index.ts';
 import { CARD } from './geometry.ts';
 import { deriveLinks, renameReferences, sourcesFirst } from './links.ts';
-import { type CanvasNode, freeId, idsOf, type Place, type Point, type StoredNode } from './nodes.ts';
+import { type CanvasNode, freeId, idsOf, type Place, type Point } from './nodes.ts';
 
 const ORIGIN = { x: 60, y: 90 };
 const COLUMN = 300;
@@ -10,7 +10,7 @@ const ROW = 190;
 const CASCADE = 40;
 
 /** A node of a workflow has its place in `pos`; one of a round may carry it as the canvas does. */
-type AnyNode = StoredNode & Partial<Place>;
+type AnyNode = WorkflowNode & Partial<Place>;
 
 function placeOf(node: AnyNode): Place | undefined {
   const { x, y, w, h } = typeof node.x === 'number' ? node : ((node.pos ?? {}) as Partial<Place>);
@@ -19,7 +19,7 @@ function placeOf(node: AnyNode): Place | undefined {
     : undefined;
 }
 
-export function withoutPlace({ x, y, w, h, pos, ...content }: AnyNode): StoredNode {
+export function withoutPlace({ x, y, w, h, pos, ...content }: AnyNode): WorkflowNode {
   return content;
 }
 
@@ -68,7 +68,7 @@ export function autoLayout(
 }
 
 /** A run walks the stored list from first to last, so sources go first. */
-export const storedNodes = (nodes: readonly CanvasNode[]): StoredNode[] =>
+export const storedNodes = (nodes: readonly CanvasNode[]): WorkflowNode[] =>
   sourcesFirst(nodes).map((node) => ({ ...withoutPlace(node), pos: rounded(node) }));
 
 /** The nodes of another workflow as they join these: under free ids, arranged as they were, from the origin. */

@@ -13,15 +13,7 @@ export interface Place extends Point {
   h?: number;
 }
 
-export interface StoredNode extends WorkflowNode {
-  /**
-   * When the node was added or its result last cleared, in milliseconds. Ids return and library items stay: what was
-   * made before belongs to another node, or to another prompt.
-   */
-  since?: number;
-}
-
-export type CanvasNode = StoredNode & Place;
+export type CanvasNode = WorkflowNode & Place;
 
 type ByType<Value> = Readonly<Record<NodeType, Value>>;
 

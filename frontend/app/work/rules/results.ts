@@ -10,8 +10,11 @@ import {
   type WorkflowNode,
 } from '../../../lib/api/index.ts';
 import { splitTurns } from '../../../lib/chat/transcript.ts';
+import { mergeChats } from '../../../lib/runs/chats.ts';
+import { parseNodeSessionId } from '../../../lib/runs/ids.ts';
+import { isMadeFor } from '../../../lib/runs/marks.ts';
+import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { fillTemplate, valueAt } from '../../../lib/runs/references.ts';
-import type { StoredNode } from './nodes.ts';
 
 export interface Results {
   outputs: Record<string, NodeValue>;
@@ -41,9 +44,39 @@ export function chatOf(node: WorkflowNode, { outputs, chats }: Omit<Results, 'st
   ];
 }
 
-/** Whether something made at that time, in milliseconds, was made for the node as it is now. */
-export const isCurrentFor = (node: StoredNode | undefined, time: number) =>
-  node !== undefined && time >= (node.since ?? 0);
+export interface RoundResults extends Omit<Results, 'states'> {
+  /** Where the library has what a node made. */
+  sessions: Record<string, string>;
+}
+
+/**
+ * What a round's nodes have made: what the round was told, and what only the library got because no page was there to
+ * tell it. Of several pictures the one that it was told counts; of a chat, the last answer.
+ */
+export function roundResults(
+  { graph, outputs, chats }: Pick<RunMirror, 'graph' | 'outputs' | 'chats'>,
+  items: readonly Generation[],
+): RoundResults {
+  const results: RoundResults = { outputs: { ...outputs }, chats: mergeChats({ chats }, {}), sessions: {} };
+  for (const node of graph.nodes) {
+    const made = items.filter(
+      (item) =>
+        parseNodeSessionId(item.session_id)?.node === node.id && resultOf(item) && isMadeFor(node, item),
+    );
+    const newest = made.at(-1);
+    if (!newest) continue;
+    const told = valueAt(outputs, node.id);
+    const choice = node.type === 'text' ? [newest] : made;
+    if (!told || !choice.some((item) => isFrom(told, item))) results.outputs[node.id] = resultOf(newest);
+    if (node.type === 'text') results.chats[node.id] = transcriptToChat(newest);
+    results.sessions[node.id] = newest.session_id;
+  }
+  return results;
+}
+
+/** Of an answer, a part may have been taken. */
+export const isFrom = (value: string, { outputs }: Pick<Generation, 'outputs'>) =>
+  outputs.join('\n').includes(value);
 
 export const only = <Value>(
   record: Record<string, Value>,

@@ -1,5 +1,6 @@
 /** Adding, changing, linking and deleting nodes. */
 import type { NodeType, Workflow } from '../../../lib/api/index.ts';
+import { newMark } from '../../../lib/runs/marks.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { autoLayout, placeForNew } from '../rules/layout.ts';
 import { intoSlot, planLink, withModel } from '../rules/linking.ts';
@@ -30,6 +31,7 @@ export function showWorkflow(workflow: Workflow): void {
     savedWorkflow: workflow.id ? workflow : undefined,
     nodes,
     untouched: nodes,
+    openedName: workflow.name,
     selected: nodes[0]?.id ?? '',
     outputs: {},
     chats: {},
@@ -37,6 +39,8 @@ export function showWorkflow(workflow: Workflow): void {
     advancedOff: [],
     dirty: !workflow.id,
     merged: false,
+    imported: false,
+    fromRound: false,
     error: '',
     info: '',
   });
@@ -51,19 +55,22 @@ export function renameWorkflow(text: string): void {
     set({ workflow: { ...workflow, name }, dirty: true, info: '' });
 }
 
-/** Takes the results of these nodes off the page and out of the round. An import node's value takes their place. */
+/**
+ * Takes the results and chats of these nodes off the page and out of the round. An import node's value takes their
+ * place.
+ */
 export function clearResults(ids: readonly string[]): void {
-  const since = Date.now();
-  const nodes = get().nodes.map((node) => (ids.includes(node.id) ? { ...node, since } : node));
-  set({ nodes, outputs: without(get().outputs, ids) });
+  const since = newMark();
+  const { nodes: before, outputs, chats } = get();
+  const nodes = before.map((node) => (ids.includes(node.id) ? { ...node, since, sid: undefined } : node));
+  set({ nodes, outputs: without(outputs, ids), chats: without(chats, ids) });
   const imported = importValues(nodes);
   writeValues(Object.fromEntries(ids.map((id) => [id, valueAt(imported, id) || null])));
 }
 
 /** Ids return: nothing of a node may be left for the next of its name. */
 function forget(ids: readonly string[]): void {
-  set(({ chats, states, advancedOff }) => ({
-    chats: without(chats, ids),
+  set(({ states, advancedOff }) => ({
     states: without(states, ids),
     advancedOff: advancedOff.filter((id) => !ids.includes(id)),
   }));

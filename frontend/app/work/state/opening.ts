@@ -1,8 +1,7 @@
 /** What comes onto the canvas from the service: a workflow, one of its nodes, a round, or a second workflow. */
-import { type Generation, statusOf, studioApi, type Workflow } from '../../../lib/api/index.ts';
+import { statusOf, studioApi, type Workflow } from '../../../lib/api/index.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
-import { mergeChats } from '../../../lib/runs/chats.ts';
-import { parseNodeSessionId, runTag } from '../../../lib/runs/ids.ts';
+import { runTag } from '../../../lib/runs/ids.ts';
 import { setRunOwner } from '../../../lib/runs/mirrors.ts';
 import { fetchRun } from '../../../lib/runs/run-store.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
@@ -10,10 +9,9 @@ import { autoLayout, contentOf, mergedNodes, originOf } from '../rules/layout.ts
 import { detached } from '../rules/links.ts';
 import type { Models } from '../rules/models.ts';
 import { DEFAULT_NAME, idsOf, NODE_TYPES, type Point, unsavedWorkflow } from '../rules/nodes.ts';
-import { only, type Results, resultOf, transcriptToChat } from '../rules/results.ts';
+import { only, type Results, roundResults } from '../rules/results.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
 import { enterRound, roundWritten } from './round.ts';
-import { belongsTo, recordSession } from './sessions.ts';
 import { failWith, findNode, get, set, whileBusy } from './store.ts';
 
 const MOST_AFTER_MERGE = 12;
@@ -33,37 +31,46 @@ function openOneNode(source: Workflow, nodeId: string): void {
   set({ info: `'${source.name}' 의 ${nodeId} 노드만 열었습니다 — 저장하면 새 워크플로우가 됩니다.` });
 }
 
-/** The newest result of each node among a run's library items. A chat goes on in the session that it is shown from. */
-function takeLibraryResults(items: readonly Generation[]): Omit<Results, 'states'> {
-  const results: Omit<Results, 'states'> = { outputs: {}, chats: {} };
-  for (const item of items) {
-    const id = parseNodeSessionId(item.session_id)?.node;
-    if (!id || !belongsTo(id, item) || !resultOf(item)) continue;
-    results.outputs[id] = resultOf(item);
-    if (item.modality !== 'text') continue;
-    results.chats[id] = transcriptToChat(item);
-    if (findNode(id)?.sid) recordSession(id, item.session_id);
-  }
-  return results;
-}
-
-async function joinRound(roundId: string, workflowId: string): Promise<void> {
-  const [found, items] = await Promise.all([
+const readRound = async (roundId: string) => {
+  const [run, items] = await Promise.all([
     fetchRun(roundId),
     listWhole({ run: runTag(roundId) }).catch(() => []),
   ]);
+  return { run, items };
+};
+
+/** Lays what a round has over what was saved. It stays the current one when asked to, unless its nodes are others. */
+async function showRound(roundId: string, workflowId: string, { enter = false } = {}): Promise<void> {
+  const { run: found, items } = await readRound(roundId);
   const run = found?.wf === workflowId ? found : undefined;
-  const library = takeLibraryResults(items);
-  const { outputs, chats, states } = get();
-  const recovered = Object.keys(library.outputs).filter((id) => states[id] === 'stopped');
+  const { nodes, outputs, chats, states } = get();
+  const results = roundResults(run ?? { graph: { nodes }, outputs: {}, chats: {} }, items);
+  const isAsThen = (id: string) => {
+    const then = run?.graph.nodes.find((node) => node.id === id);
+    return findNode(id) && (!then || then.since === findNode(id)?.since);
+  };
+  const isLonger = (id: string) => {
+    const [own, theirs] = [chats[id] ?? [], results.chats[id] ?? []];
+    return own.length > theirs.length && own.at(-1)?.content === theirs.at(-1)?.content;
+  };
+  const sessions = only(results.sessions, isAsThen);
+  const recovered = Object.keys(sessions).filter((id) => states[id] === 'stopped');
   set({
-    outputs: run
-      ? { ...library.outputs, ...outputs, ...only(run.outputs, (id) => findNode(id)) }
-      : { ...outputs, ...library.outputs },
-    chats: { ...library.chats, ...chats },
+    nodes: nodes.map((node) =>
+      node.type === 'text' && sessions[node.id] ? { ...node, sid: sessions[node.id] } : node,
+    ),
+    outputs: { ...outputs, ...only(results.outputs, isAsThen) },
+    chats: { ...chats, ...only(results.chats, (id) => isAsThen(id) && !isLonger(id)) },
     states: { ...states, ...allDone(recovered) },
   });
-  if (run) enterRound(roundId, run);
+  if (run && enter && Object.keys(run.outputs).every(isAsThen))
+    enterRound(roundId, run, { outputs: only(results.outputs, findNode) });
+}
+
+/** What was made after the last save is in the newest round. */
+async function showNewestRound(workflowId: string): Promise<void> {
+  const { runs } = await studioApi.listWorkflowRuns(workflowId).catch(() => ({ runs: [] }));
+  if (runs[0]) await showRound(runs[0].id, workflowId);
 }
 
 const allDone = (ids: readonly string[]): Results['states'] =>
@@ -91,7 +98,7 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     showWorkflow(workflow);
     const { outputs = {}, chats = {}, states = {} } = workflow;
     set({ outputs, chats, states });
-    if (roundId) await joinRound(roundId, workflow.id);
+    await (roundId ? showRound(roundId, workflow.id, { enter: true }) : showNewestRound(workflow.id));
   });
 
 /** On an empty canvas the workflow is opened; else its nodes join those that are there. */
@@ -127,7 +134,7 @@ const mayLoseEdits = () =>
 export const viewRound = (roundId: string) =>
   whileBusy(async () => {
     await roundWritten();
-    const run = await fetchRun(roundId);
+    const { run, items } = await readRound(roundId);
     if (!run) throw new Error('그 회차의 기록을 찾지 못했습니다 (오래돼 정리됐을 수 있어요).');
     const {
       workflow,
@@ -136,30 +143,36 @@ export const viewRound = (roundId: string) =>
       untouched,
       merged,
       dirty,
+      fromRound,
       selected,
       rounds,
     } = get();
     if (!workflow || !saved) return;
     const nodes = run.graph.nodes.length > 0 ? autoLayout(run) : shown;
-    const losesEdits = ![untouched, nodes].some((kept) => contentOf(kept) === contentOf(shown));
+    const isAsShown = contentOf(nodes) === contentOf(shown);
+    const losesEdits = !isAsShown && contentOf(untouched) !== contentOf(shown);
     if (losesEdits && !(await mayLoseEdits())) return;
 
     const mergeIsUndone = merged && losesEdits;
     const name = mergeIsUndone ? saved.name : workflow.name;
-    const outputs = only(run.outputs, (id) => idsOf(nodes).includes(id));
+    const results = roundResults({ ...run, graph: { nodes } }, items);
+    const outputs = only(results.outputs, (id) => idsOf(nodes).includes(id));
+    const isAsSaved = contentOf(nodes) === contentOf(autoLayout(saved));
     const hasUnsavedResults = dirty && Object.keys(outputs).some((id) => outputs[id] !== saved.outputs?.[id]);
     const position = rounds.findIndex(({ id }) => id === roundId);
     set({
       workflow: { ...workflow, name },
       merged: merged && !mergeIsUndone,
       nodes,
-      untouched: nodes,
+      untouched: isAsShown ? untouched : nodes,
+      fromRound: isAsShown ? fromRound : !isAsSaved,
+      imported: false,
       selected: idsOf(nodes).includes(selected) ? selected : '',
       outputs,
-      chats: mergeChats(run, {}),
+      chats: results.chats,
       states: allDone(Object.keys(outputs)),
-      dirty: contentOf(nodes) !== contentOf(autoLayout(saved)) || name !== saved.name || hasUnsavedResults,
+      dirty: !isAsSaved || name !== saved.name || hasUnsavedResults,
       info: `${position < 0 ? '이 ' : rounds.length - position}회차 결과를 보고 있습니다.`,
     });
-    enterRound(roundId, run);
+    enterRound(roundId, run, { nodes, outputs });
   });

@@ -4,11 +4,13 @@
  *   page ── a value changes ──▶ unsent ── in order, again after a failure ──▶ round
  *   page ◀── only values that the page hasn't changed since the read began ── round
  *
- * An earlier round is only ever read: before the first write, a copy takes its place.
+ * What a node makes is filed under the round in which it was made. An earlier round is therefore only ever read, and so
+ * is a run that the tools walk from step to step: before the first write, a copy takes its place.
  */
-import type { NodeChat, Workflow } from '../../../lib/api/index.ts';
+import { type NodeChat, studioApi, type Workflow } from '../../../lib/api/index.ts';
 import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
 import { newRunId } from '../../../lib/runs/ids.ts';
+import { isNumbered, withNumber } from '../../../lib/runs/marks.ts';
 import { type RunMirror, readRunMirror } from '../../../lib/runs/mirrors.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import {
@@ -22,20 +24,21 @@ import {
 } from '../../../lib/runs/run-store.ts';
 import { workflowFolder } from '../../../lib/runs/start.ts';
 import { contentOf } from '../rules/layout.ts';
-import { importValues, isImport, type StoredNode } from '../rules/nodes.ts';
-import { isCurrentFor, only, type Results } from '../rules/results.ts';
+import { type CanvasNode, importValues, isImport } from '../rules/nodes.ts';
+import { only, type Results } from '../rules/results.ts';
 import { findNode, get, set } from './store.ts';
 
 interface Round {
   id: string;
   wf: string;
-  createdAt: number;
+  /** The tools walk it from step to step. */
+  isWalked: boolean;
   /** Unknown until the service was asked. */
   earlier?: boolean;
-  /** It has taken the place of an earlier one. */
-  isCopy?: boolean;
   /** The nodes that it may hold a value of. */
   held: Set<string>;
+  /** The nodes that it may hold a chat of. */
+  talked: Set<string>;
   /** Null drops a value. */
   unsent: Map<string, string | null>;
   /** When each node's last change reached it, by `clock`. */
@@ -59,17 +62,28 @@ function inOrder<Result>(task: () => Promise<Result>): Promise<Result> {
 
 export const roundWritten = () => queue;
 
-export const isCopiedRound = () => current?.isCopy === true;
+const talkedIn = (run: RunMirror) => Object.keys(mergeChats(run, {}));
 
-export function enterRound(id: string, run: RunMirror): void {
+/**
+ * `shown` is what the page has of the round: its own nodes need not be sent to it again, and of its results those that it
+ * was never told go with the next change.
+ */
+export function enterRound(
+  id: string,
+  run: RunMirror,
+  shown: { nodes?: CanvasNode[]; outputs?: Results['outputs'] } = {},
+): void {
+  const { nodes = run.graph.nodes, outputs = {} } = shown;
+  const untold = Object.keys(outputs).filter((one) => valueAt(outputs, one) !== valueAt(run.outputs, one));
   current = {
     id,
     wf: run.wf,
-    createdAt: run.t0,
+    isWalked: run.mode !== 'canvas',
     held: new Set(Object.keys(run.outputs)),
-    unsent: new Map(),
+    talked: new Set(talkedIn(run)),
+    unsent: new Map(untold.map((one) => [one, valueAt(outputs, one)])),
     sentAt: new Map(),
-    graph: JSON.stringify(run.graph.nodes),
+    graph: JSON.stringify(nodes),
     seenChats: {},
   };
   set({ roundId: id });
@@ -89,21 +103,21 @@ async function isEarlier(round: Round): Promise<boolean> {
   return round.earlier;
 }
 
-/** Whether a library item of that time is news to the round: an earlier one takes none. */
-export const isNewsToRound = async (time: number) =>
-  !current || (time >= current.createdAt && !(await isEarlier(current)));
+export const showsEarlierRound = async () => current !== undefined && isEarlier(current);
 
-/** Puts a copy in the place of an earlier round; tells whether it had to. */
+const isReadOnly = async (round: Round) => round.isWalked || isEarlier(round);
+
+/** Puts a copy in the place of a round that is only read; tells whether it had to. */
 async function protect(round: Round): Promise<boolean> {
-  if (!(await isEarlier(round))) return false;
+  if (!(await isReadOnly(round))) return false;
   const id = newRunId();
   const earlier = await fetchRun(round.id);
-  const copy = earlier && (await createRun(id, earlier));
+  const copy = earlier && (await createRun(id, { ...earlier, mode: 'canvas' }));
   if (!copy)
     throw new Error(
       '새 회차를 만들지 못했습니다 — 지난 회차를 보호하려고 실행을 멈췄어요. 네트워크를 확인한 뒤 다시 실행해주세요.',
     );
-  Object.assign(round, { id, createdAt: copy.t0, earlier: false, isCopy: true });
+  Object.assign(round, { id, isWalked: false, earlier: false, talked: new Set() });
   if (round === current)
     set({ roundId: id, info: '지난 회차는 그대로 두고, 그 결과를 이어받은 새 회차로 실행합니다.' });
   return true;
@@ -112,9 +126,15 @@ async function protect(round: Round): Promise<boolean> {
 /** Gives the nodes whose value the round did not take whole. Throws when old values could not be dropped. */
 async function sendUnsent(round: Round): Promise<string[]> {
   const changes = [...round.unsent];
-  const drops = changes.filter(([id, value]) => value === null && round.held.has(id)).map(([id]) => id);
-  if (drops.length > 0 || changes.some(([, value]) => value !== null)) await protect(round);
+  const cleared = changes.filter(([, value]) => value === null).map(([id]) => id);
+  const drops = cleared.filter((id) => round.held.has(id));
+  const isTalkedOf = (id: string) => round.talked.has(id);
+  if (drops.length > 0 || cleared.some(isTalkedOf) || cleared.length < changes.length) await protect(round);
   if (!(await dropRunOutputs(round.id, drops))) throw new Error(DROP_FAILED);
+  for (const id of cleared.filter(isTalkedOf)) {
+    if (!(await saveNodeChat(round.id, id, []))) throw new Error(DROP_FAILED);
+    round.talked.delete(id);
+  }
 
   const refused: string[] = [];
   for (const [id, value] of changes) {
@@ -148,19 +168,37 @@ export async function writeValues(values: Record<string, string | null>): Promis
 /** For a round that `ensureRound` has given. */
 export function writeChat(nodeId: string, chat: NodeChat): void {
   const round = current;
-  if (round) inOrder(() => saveNodeChat(round.id, nodeId, chat));
+  if (!round) return;
+  inOrder(() => {
+    round.talked.add(nodeId);
+    return saveNodeChat(round.id, nodeId, chat);
+  });
+}
+
+/** Before marks leave the page. What the library has by now was made for the nodes as they were before. */
+export async function numberMarks(): Promise<void> {
+  const marks = get()
+    .nodes.filter((node) => !isNumbered(node))
+    .map(({ since }) => since);
+  if (marks.length === 0) return;
+  const [newest] = await studioApi.listGenerations({ limit: 1 });
+  set(({ nodes }) => ({
+    nodes: nodes.map((node) => (marks.includes(node.since) ? withNumber(node, newest?.id ?? 0) : node)),
+  }));
 }
 
 /** Makes the round's graph equal to the canvas; false when that should be tried again. */
 export const writeGraph = () =>
   inOrder(async () => {
     const round = current;
+    if (!round) return true;
+    await numberMarks();
     const { nodes, untouched } = get();
     const graph = JSON.stringify(nodes);
-    if (!round || nodes.length === 0 || graph === round.graph) return true;
-    // Looking at an earlier round, and pushing its cards about, is no reason for a copy.
+    if (nodes.length === 0 || graph === round.graph) return true;
+    // Looking at such a round, and pushing its cards about, is no reason for a copy.
     const isEdited = contentOf(nodes, { places: false }) !== contentOf(untouched, { places: false });
-    if (!isEdited && (await isEarlier(round))) return true;
+    if (!isEdited && (await isReadOnly(round))) return true;
     await protect(round);
     if (!(await setRunGraph(round.id, nodes))) return false;
     round.graph = graph;
@@ -180,8 +218,8 @@ async function pushImportValues(round: Round): Promise<void> {
 
 /** The values of the page, over those saved with the workflow that no edit has cleared since. */
 function knownValues({ graph, outputs = {} }: Workflow): Results['outputs'] {
-  const saved: StoredNode[] = graph.nodes;
-  const isUntouched = (id: string) => findNode(id)?.since === saved.find((node) => node.id === id)?.since;
+  const isUntouched = (id: string) =>
+    findNode(id)?.since === graph.nodes.find((node) => node.id === id)?.since;
   return only({ ...only(outputs, isUntouched), ...get().outputs }, (id) => findNode(id));
 }
 
@@ -240,18 +278,14 @@ export const followRound = (roundId: string) =>
     if (!run || round !== current || round?.id !== roundId) return;
     round.earlier = undefined;
     for (const id of Object.keys(run.outputs)) round.held.add(id);
+    for (const id of talkedIn(run)) round.talked.add(id);
 
     const isOpen = (id: string) =>
       findNode(id) && !round.unsent.has(id) && (round.sentAt.get(id) ?? 0) < begun;
     const fresh = mergeChats({ chats: only(run.chats, isOpen) }, round.seenChats);
     const { outputs, chats } = get();
-    const isWanted = (id: string) => {
-      const entry = run.chats[id];
-      const isOutdated = entry && 'msgs' in entry && !isCurrentFor(findNode(id), entry.at);
-      return !isOutdated && !isCutFrom(fresh[id] ?? [], chats[id] ?? []);
-    };
     set({
       outputs: { ...outputs, ...only(run.outputs, isOpen) },
-      chats: { ...chats, ...only(fresh, isWanted) },
+      chats: { ...chats, ...only(fresh, (id) => !isCutFrom(fresh[id] ?? [], chats[id] ?? [])) },
     });
   });

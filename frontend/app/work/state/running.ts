@@ -17,7 +17,6 @@ import {
   missingOutputs,
   type RunValues,
   startFrameOf,
-  valueAt,
 } from '../../../lib/runs/references.ts';
 import { fetchRun, runFolder } from '../../../lib/runs/run-store.ts';
 import { confirmRun, openFirstStep, openStep, refuseMissing } from '../../../lib/runs/start.ts';
@@ -30,14 +29,13 @@ import {
   createRound,
   ensureRound,
   enterRound,
-  isCopiedRound,
   roundWritten,
   writeChat,
   writeGraph,
   writeValues,
 } from './round.ts';
 import { savedForRun } from './saving.ts';
-import { findNodeSession, recordSession } from './sessions.ts';
+import { recordSession, sessionToContinue } from './sessions.ts';
 import { findNode, get, select, set, whileBusy } from './store.ts';
 
 /** A saved node whose round holds all that it refers to. */
@@ -104,11 +102,7 @@ async function generate(
     prompt: isChat ? transcriptPrompt(messages) : prompt,
     ...(frame && { start_frame: frame }),
   };
-  // In the session of the round that was copied, an answer would count for that round, and the copy stay unlisted.
-  const goesOn = isChat && !isCopiedRound();
-  const session = goesOn
-    ? await findNodeSession(workflow.id, node.id, roundId)
-    : nodeSessionId(roundId, node.id);
+  const session = nodeSessionId(roundId, node.id);
   if (isChat) recordSession(node.id, session);
   const { outputs } = await studioApi.runGeneration(model, params, session, workflow.id, {
     onProgress: (jobState) => set({ jobState }),
@@ -190,9 +184,10 @@ export const openNodeWindow = (nodeId: string) =>
     const isChat = node.type === 'text';
     const step = stepOf(node, workflow.graph.nodes.indexOf(node), run);
     const place = { wf: workflow.id, runId: roundId };
-    const hasBegun = get().chats[nodeId]?.length || valueAt(get().outputs, nodeId);
-    const rsid = hasBegun ? await findNodeSession(workflow.id, nodeId, roundId) : '';
-    if (rsid) recordSession(nodeId, rsid);
+    const chat = isChat ? chatOf(node, get()) : [];
+    const rsid = await sessionToContinue(node, roundId);
+    // The tool takes a chat that has no session from the round.
+    if (!rsid && chat.length > 0) writeChat(nodeId, chat);
     // The tool takes this page's place: what has not been written by then never is.
     await writeGraph();
     if (rsid) {
@@ -205,7 +200,8 @@ export const openNodeWindow = (nodeId: string) =>
       refuseIgnoredLinks([node]);
       const words = isChat ? '창에서 시작했습니다.' : '창으로 열었습니다. 옵션을 확인하고 실행하세요.';
       set({ error: '', info: `${nodeId} 노드를 ${words}` });
-      openStep({ ...step, prompt: step.prompt.slice(0, 2000) }, { ...place, run: isChat });
+      const run = isChat && chat.length === 0;
+      openStep({ ...step, prompt: step.prompt.slice(0, 2000) }, { ...place, run });
     }
   });
 

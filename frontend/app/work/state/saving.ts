@@ -1,12 +1,12 @@
 import { studioApi, type Workflow, type WorkflowDraft } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { workflowFolder } from '../../../lib/runs/start.ts';
-import { askDialog } from '../../../lib/ui/dialogs.ts';
+import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, storedNodes } from '../rules/layout.ts';
 import { sourcesFirst } from '../rules/links.ts';
 import { DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
 import { chatOf, valuesAfterSave } from '../rules/results.ts';
-import { leaveRound } from './round.ts';
+import { leaveRound, numberMarks } from './round.ts';
 import { failWith, get, set, whileBusy } from './store.ts';
 
 /** Null when the user cancels. */
@@ -17,6 +17,18 @@ async function askName({ name, builtin }: Workflow): Promise<string | null> {
   if (answer?.trim() === '') throw new Error('이름을 입력해주세요.');
   return answer?.trim().slice(0, NAME_LIMIT) ?? null;
 }
+
+/** Places are no difference: they are saved without a question. */
+function replacesOthers(saved: Workflow): boolean {
+  const [ours, theirs] = [get().nodes, autoLayout(saved)].map((nodes) => contentOf(nodes, { places: false }));
+  return ours !== theirs;
+}
+
+const mayReplaceSaved = () =>
+  confirmDialog(
+    '지금 보이는 노드는 지난 회차의 것이에요. 저장하면 저장된 워크플로우의 노드가 이 노드로 바뀌고, 되돌릴 수 없어요.',
+    { okLabel: '바꿔서 저장', danger: true },
+  );
 
 function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
   const { nodes, outputs, chats, states } = get();
@@ -44,6 +56,9 @@ function showSaved(saved: Workflow): void {
     savedWorkflow: saved,
     nodes: placed,
     untouched,
+    openedName: saved.name,
+    imported: false,
+    fromRound: false,
     selected: idsOf(placed).includes(get().selected) ? get().selected : (placed[0]?.id ?? ''),
     // Cards can be moved while the save is under way.
     dirty: contentOf(placed) !== contentOf(untouched),
@@ -52,16 +67,19 @@ function showSaved(saved: Workflow): void {
   });
 }
 
-/** The workflow as the service now has it; nothing when the user would not name it. */
+/** The workflow as the service now has it; nothing when the user would not name it, or not replace what was saved. */
 async function save(): Promise<Workflow | undefined> {
-  const { workflow: open, merged } = get();
+  const { workflow: open, savedWorkflow, merged, fromRound } = get();
   if (!open) return undefined;
   const isNew = !open.id || open.builtin || merged;
+  const mustAsk = !isNew && fromRound && savedWorkflow && replacesOthers(savedWorkflow);
+  if (mustAsk && !(await mayReplaceSaved())) return undefined;
   const name = isNew || open.name === DEFAULT_NAME ? await askName(open) : open.name;
   if (name === null) return undefined;
   const workflow = { ...open, name };
   set({ workflow });
 
+  await numberMarks().catch(failWith('저장 실패: '));
   const draft = draftOf(workflow);
   const reply = await studioApi.upsertWorkflow(draft, isNew ? '' : open.id).catch(failWith('저장 실패: '));
   const id = isNew ? reply.id : open.id;
@@ -89,7 +107,7 @@ async function save(): Promise<Workflow | undefined> {
 
 export const saveWorkflow = async () => (await whileBusy(save)) !== undefined;
 
-/** What runs is what is saved. Nothing when the user would not name it. */
+/** What runs is what is saved. Nothing when the user would not save. */
 export async function savedForRun(): Promise<Workflow | undefined> {
   const { dirty, savedWorkflow } = get();
   if (dirty || !savedWorkflow) return save();

@@ -1,47 +1,42 @@
-/** What the library knows of a node: its session, and what was said there in another window. */
-import { type Generation, studioApi } from '../../../lib/api/index.ts';
+/** What the library knows of a text node: its session, and what was said there in another window. */
+import type { WorkflowNode } from '../../../lib/api/index.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
-import { nodeSessionId, parseNodeSessionId } from '../../../lib/runs/ids.ts';
-import { isCurrentFor, resultOf, transcriptToChat } from '../rules/results.ts';
-import { isNewsToRound } from './round.ts';
+import { nodeSessionId } from '../../../lib/runs/ids.ts';
+import { isMadeFor } from '../../../lib/runs/marks.ts';
+import { valueAt } from '../../../lib/runs/references.ts';
+import { isFrom, resultOf, transcriptToChat } from '../rules/results.ts';
+import { showsEarlierRound } from './round.ts';
 import { findNode, get, patchNode, set } from './store.ts';
 
-/** Whether the item was made for the node as it is now. */
-export const belongsTo = (nodeId: string, item: Generation) =>
-  isCurrentFor(findNode(nodeId), Date.parse(item.created_at));
-
-/** Empty when the node has none and there is no round to name one after. */
-export async function findNodeSession(workflowId: string, nodeId: string, roundId: string): Promise<string> {
-  const recorded = findNode(nodeId)?.sid;
-  if (recorded) return recorded;
-  const recent = await studioApi.listGenerations({ modality: 'text', limit: 100 }).catch(() => []);
-  const own = recent.filter(
-    (item) => parseNodeSessionId(item.session_id)?.node === nodeId && belongsTo(nodeId, item),
-  );
-  const found = own.find((item) => item.workflow_id === workflowId) ?? own.find((item) => !item.workflow_id);
-  return found?.session_id ?? (roundId && nodeSessionId(roundId, nodeId));
+/** Where a node's tool goes on: with what the round has of it, and with a chat wherever that was held. */
+export async function sessionToContinue(node: WorkflowNode, roundId: string): Promise<string | undefined> {
+  const own = nodeSessionId(roundId, node.id);
+  const items = await listWhole({ session_id: own }).catch(() => []);
+  return items.some((item) => isMadeFor(node, item)) ? own : node.sid;
 }
 
 export function recordSession(nodeId: string, sid: string): void {
   if (findNode(nodeId)?.sid !== sid) patchNode(nodeId, { sid });
 }
 
-/** Brings a text node's chat up to what the library has of it. */
+/** Brings a text node's chat up to what the library has of it: in the current round, else where it was last held. */
 export async function syncNodeChat(nodeId: string, workflowId: string, roundId: string): Promise<void> {
+  const session = roundId ? nodeSessionId(roundId, nodeId) : findNode(nodeId)?.sid;
   try {
-    const session = await findNodeSession(workflowId, nodeId, roundId);
     const item = session ? (await listWhole({ session_id: session })).at(-1) : undefined;
-    if (!item) return;
-    // A session outlasts rounds: its last word must not replace the answer of another round.
-    if (!(await isNewsToRound(Date.parse(item.created_at)))) return;
+    if (!session || !item || (await showsEarlierRound())) return;
 
     const { busy, workflow, outputs, chats } = get();
-    if (busy || workflow?.id !== workflowId || get().roundId !== roundId || !belongsTo(nodeId, item)) return;
+    const node = findNode(nodeId);
+    const isElsewhere = workflow?.id !== workflowId || get().roundId !== roundId;
+    if (busy || isElsewhere || !node || !isMadeFor(node, item)) return;
     const chat = transcriptToChat(item);
-    const answer = resultOf(item);
-    recordSession(nodeId, session);
+    const told = valueAt(outputs, nodeId);
+    const isNews = !told || !isFrom(told, item);
     if (chat.length >= (chats[nodeId]?.length ?? 0)) set({ chats: { ...chats, [nodeId]: chat } });
-    if (answer && answer !== outputs[nodeId]) set({ outputs: { ...outputs, [nodeId]: answer } });
+    if (!isNews) return;
+    recordSession(nodeId, session);
+    set({ outputs: { ...outputs, [nodeId]: resultOf(item) } });
   } catch {
     // The next focus asks again.
   }

@@ -3,6 +3,7 @@ import { messageOf, reasonOf, type User, type Workflow } from '../../../lib/api/
 import type { RunSummary } from '../../../lib/runs/run-store.ts';
 import type { NewNode } from '../rules/drags.ts';
 import { HOME_VIEW, type View } from '../rules/geometry.ts';
+import { contentOf } from '../rules/layout.ts';
 import type { Link } from '../rules/links.ts';
 import type { Models } from '../rules/models.ts';
 import type { CanvasNode, Point } from '../rules/nodes.ts';
@@ -21,9 +22,15 @@ interface Standing {
   savedWorkflow?: Workflow;
   /** The nodes as they were last opened, saved or taken from a round: what differs is the user's edit. */
   untouched: CanvasNode[];
+  /** The name under which the workflow was last opened or saved. */
+  openedName: string;
   dirty: boolean;
   /** Another workflow was merged in: the next save makes a new one. */
   merged: boolean;
+  /** A node took a library item as its result since the last save. */
+  imported: boolean;
+  /** The nodes are those of a round, with what was made of them since; the workflow was saved with others. */
+  fromRound: boolean;
   roundId: string;
   rounds: RunSummary[];
 }
@@ -62,8 +69,11 @@ export const useCanvas = create<CanvasState>(() => ({
   states: {},
   models: {},
   untouched: [],
+  openedName: '',
   dirty: false,
   merged: false,
+  imported: false,
+  fromRound: false,
   roundId: '',
   rounds: [],
   busy: false,
@@ -79,6 +89,11 @@ export const useCanvas = create<CanvasState>(() => ({
 }));
 
 export const { getState: get, setState: set } = useCanvas;
+
+/** Whether the user has made something of the workflow that no save and no round has. */
+export const hasUnsavedWork = ({ workflow, openedName, nodes, untouched, imported }: CanvasState) =>
+  workflow !== undefined &&
+  (imported || workflow.name !== openedName || contentOf(nodes) !== contentOf(untouched));
 
 export const findNode = (id: string, { nodes } = get()) => nodes.find((node) => node.id === id);
 
