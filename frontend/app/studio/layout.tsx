@@ -7,7 +7,8 @@ import { ToolPage } from './tool-page.tsx';
 import { TopBar } from './top-bar.tsx';
 
 const askAndGo: AroundNavHandler = async (navigate, to, options) => {
-  if (await mayLeaveTool()) navigate(to, options);
+  const stays = new URL(to, location.href).href === location.href;
+  if (stays || (await mayLeaveTool())) navigate(to, options);
 };
 
 const StudioIndexPage = () => <Redirect to="/studio/image" replace />;

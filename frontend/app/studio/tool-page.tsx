@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Redirect, useLocation, useRouter } from 'wouter';
 import { buildOpenUrl, forwardParams } from '../../lib/host/open-request.ts';
 import { findTool } from '../../lib/host/tools.ts';
+import { holdCanvas, mayLeaveTool } from '../../lib/ui/leaving.ts';
 import { CREDIT_EVENT } from './credits.ts';
 import { SessionRail } from './session-rail.tsx';
 import { WorkflowRail } from './workflow-rail.tsx';
@@ -17,25 +18,35 @@ export function ToolPage({ id }: { id: string }) {
   const frame = useRef<HTMLIFrameElement>(null);
   const [fresh, setFresh] = useState(0);
 
+  const tool = findTool(id);
+  const query = new URLSearchParams(search);
+  const src = `${tool?.src}${forwardParams(query)}`;
+  const frameKey = `${src} ${fresh}`;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each frame begins with nothing to lose
+  useEffect(() => () => holdCanvas(false), [frameKey]);
+
   useEffect(() => {
     const onMessage = (event: MessageEvent) => {
       const tool = frame.current?.contentWindow;
       if (!tool || event.source !== tool || event.origin !== location.origin) return;
       if (event.data?.type === 'qd:credit') dispatchEvent(new Event(CREDIT_EVENT));
+      if (event.data?.type === 'qd:dirty' && id === 'canvas') holdCanvas(event.data.dirty === true);
       if (event.data?.type === 'qd:open') {
         const address = buildOpenUrl(event.data);
-        if (address) navigate(address);
+        if (!address) return;
+        holdCanvas(false);
+        navigate(address);
       }
     };
     addEventListener('message', onMessage);
     return () => removeEventListener('message', onMessage);
-  }, [navigate]);
+  }, [navigate, id]);
 
-  const tool = findTool(id);
   if (!tool) return <Redirect to="/studio/image" replace />;
-  const query = new URLSearchParams(search);
-  const src = tool.src + forwardParams(query);
-  const onNew = () => (query.size > 0 ? navigate(`/studio/${id}`) : setFresh(fresh + 1));
+  const onNew = async () => {
+    if (query.size > 0) navigate(`/studio/${id}`);
+    else if (await mayLeaveTool()) setFresh(fresh + 1);
+  };
   return (
     <div className="flex min-h-0 flex-1">
       {id === 'canvas' && <WorkflowRail active={query.get('wf')} onNew={onNew} />}
@@ -49,7 +60,7 @@ export function ToolPage({ id }: { id: string }) {
         />
       )}
       <iframe
-        key={`${src} ${fresh}`}
+        key={frameKey}
         ref={frame}
         className="min-w-0 flex-1 border-0"
         src={src}

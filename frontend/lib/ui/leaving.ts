@@ -1,6 +1,13 @@
 import { UNFINISHED_LOCK } from '../host/editor.ts';
 import { confirmDialog } from './dialogs.ts';
 
+let canvasWouldLose = false;
+
+/** The Canvas says so by a message, as its page lives in a frame. */
+export function holdCanvas(wouldLose: boolean): void {
+  canvasWouldLose = wouldLose;
+}
+
 /**
  * Whether the tool in its frame may be taken away. The editor holds this lock during exports and imports, and while it
  * can't store a project.
@@ -8,7 +15,7 @@ import { confirmDialog } from './dialogs.ts';
 export async function mayLeaveTool(): Promise<boolean> {
   // Without an encrypted line, a browser offers no locks, and the editor can't run.
   const { held = [] } = (await navigator.locks?.query()) ?? {};
-  if (!held.some(({ name }) => name === UNFINISHED_LOCK)) return true;
+  if (!canvasWouldLose && !held.some(({ name }) => name === UNFINISHED_LOCK)) return true;
   return confirmDialog('아직 끝나지 않았거나 저장하지 못한 작업이 있어요. 지금 나가면 사라져요.', {
     okLabel: '나가기',
     cancelLabel: '머무르기',

@@ -1,9 +1,10 @@
 /** What the page does by itself whenever its state changes. */
 import { shallow } from 'zustand/shallow';
+import { tellHost } from '../../../lib/host/messages.ts';
 import { listRuns } from '../../../lib/runs/run-store.ts';
 import { followRound, writeGraph } from './round.ts';
 import { syncNodeChat } from './sessions.ts';
-import { type CanvasState, findNode, get, set, useCanvas } from './store.ts';
+import { type CanvasState, findNode, get, hasUnsavedWork, set, useCanvas } from './store.ts';
 import { storedView, storeView } from './view-memory.ts';
 
 const GRAPH_QUIET_MS = 500;
@@ -48,9 +49,38 @@ function selectedChat(state: CanvasState): string {
   return node?.type === 'text' && !node.source ? node.id : '';
 }
 
+/** The host asks before it takes the page away, and the browser before it loads another. */
+function watchUnsavedWork(): () => void {
+  let told = false;
+  const endWatch = watch(
+    ({ workflow, openedName, nodes, untouched, imported }) => ({
+      workflow,
+      openedName,
+      nodes,
+      untouched,
+      imported,
+    }),
+    () => {
+      const dirty = hasUnsavedWork(get());
+      if (dirty !== told) tellHost({ type: 'qd:dirty', dirty });
+      told = dirty;
+    },
+  );
+  const ask = (event: BeforeUnloadEvent) => {
+    if (hasUnsavedWork(get())) event.preventDefault();
+  };
+  addEventListener('beforeunload', ask);
+  return () => {
+    endWatch();
+    removeEventListener('beforeunload', ask);
+  };
+}
+
 /** To be called before anything is opened. Gives what ends it. */
 export function watchCanvas(): () => void {
   const ends = [
+    watchUnsavedWork(),
+
     watch(savedId, (id) => set({ rounds: [], view: storedView(id) ?? get().view })),
 
     watch(
