@@ -10,9 +10,16 @@ export async function middleOf(locator: Locator): Promise<[number, number]> {
   return [x + width / 2, y + height / 2];
 }
 
-/** A new user of the Studio, with the moves of someone who works in the Canvas. */
-export async function canvasUser() {
+/**
+ * A new user of the Studio, with the moves of someone who works in the Canvas. Their clock may be ahead of the service's,
+ * or behind.
+ */
+export async function canvasUser({ minutesAhead = 0 } = {}) {
   const page = await visit('/signup', { viewport: { width: 1800, height: 1000 } });
+  await page.addInitScript((ahead) => {
+    const now = Date.now;
+    Date.now = () => now() + ahead;
+  }, minutesAhead * 60_000);
   await signUp(page);
   const jobs: { session_id: string; params: Record<string, unknown> }[] = [];
   page.on('request', (request) => {
@@ -34,8 +41,11 @@ export async function canvasUser() {
         ...(await read(`/workflows/runs/${id}`)),
       })),
     );
-  const store = async (nodes: Partial<WorkflowNode>[], name = '내 것'): Promise<string> =>
-    (await post('/workflows', { name, graph: { nodes } })).id;
+  const store = async (
+    nodes: readonly Partial<WorkflowNode>[],
+    name = '내 것',
+    outputs = {},
+  ): Promise<string> => (await post('/workflows', { name, graph: { nodes }, outputs })).id;
 
   return {
     ...{ page, frame, board, jobs, button, card, select, sees, read, post, runs, store },

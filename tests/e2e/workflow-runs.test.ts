@@ -125,9 +125,13 @@ test('an earlier round is shown as it was, and stays so when it is edited and ru
   await prompt.press('End');
   await page.keyboard.type('와 산');
   await expect.poll(async () => (await runs(wf)).map(valuesOf)).toEqual([[], ['n1'], ['n1', 'n2']]);
-  await button('▷ 실행').click();
-  await button('취소').click();
-  expect([jobs.length, (await workflow(wf)).graph.nodes[1]?.prompt]).toEqual([3, '둘째 회차']);
+  for (const attempt of [() => card('n2').dblclick(), () => button('저장').click()]) {
+    await attempt();
+    await sees('지금 보이는 노드는 지난 회차의 것이에요.');
+    await button('취소').click();
+  }
+  expect((await workflow(wf)).graph.nodes[1]?.prompt).toBe('둘째 회차');
+  await select('n1');
   await button('▷ 실행').click();
   await button('바꿔서 저장').click();
   await sees('n1 노드 실행 완료');
@@ -139,7 +143,9 @@ test('an earlier round is shown as it was, and stays so when it is edited and ru
 });
 
 test('a chat goes on in its window and in the panel; cleared or deleted, it never returns', async () => {
-  const { page, frame, open, card, button, prompt, sees, jobs, done, refocus, select } = await canvasUser();
+  const { page, frame, open, card, button, prompt, sees, jobs, done, refocus } = await canvasUser({
+    minutesAhead: -2,
+  });
   await open(CHAIN[0]);
   await card('n1').dblclick();
   await sees('질문: 1개');
@@ -171,16 +177,15 @@ test('a chat goes on in its window and in the panel; cleared or deleted, it neve
   await frame.getByText('첫 메시지 · 처음부터').click();
   await prompt.fill('산');
   await staysCleared();
+  await button('창으로 열기 ↗').click();
+  await expect.poll(() => jobs[3]?.params.prompt).toBe('사용자: 산\n\n어시스턴트:');
+  await sees('질문: 1개');
+  await button('🧩 Canvas').click();
+  await card('n1').getByText('질문: 1개').waitFor();
   await button(/삭제/).click();
   await button('💬 채팅').click();
   await button('＋ 빈 채팅 노드').click();
   await staysCleared();
-  await page.reload();
-  await select('n1');
-  await prompt.fill('강');
-  await staysCleared();
-  await button('창으로 열기 ↗').click();
-  await expect.poll(() => jobs[3]?.params.prompt).toBe('사용자: 강\n\n어시스턴트:');
 });
 
 test('a job without an answer counts as stopped, and a result from another tab shows at once', async () => {

@@ -1,8 +1,8 @@
 /** What comes onto the canvas from the service: a workflow, one of its nodes, a round, or a second workflow. */
-import { statusOf, studioApi, type Workflow } from '../../../lib/api/index.ts';
+import { type Generation, statusOf, studioApi, type Workflow } from '../../../lib/api/index.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { runTag } from '../../../lib/runs/ids.ts';
-import { setRunOwner } from '../../../lib/runs/mirrors.ts';
+import { type RunMirror, setRunOwner } from '../../../lib/runs/mirrors.ts';
 import { fetchRun } from '../../../lib/runs/run-store.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, mergedNodes, originOf } from '../rules/layout.ts';
@@ -31,17 +31,25 @@ function openOneNode(source: Workflow, nodeId: string): void {
   set({ info: `'${source.name}' 의 ${nodeId} 노드만 열었습니다 — 저장하면 새 워크플로우가 됩니다.` });
 }
 
-const readRound = async (roundId: string) => {
-  const [run, items] = await Promise.all([
-    fetchRun(roundId),
-    listWhole({ run: runTag(roundId) }).catch(() => []),
-  ]);
-  return { run, items };
-};
+interface ReadRound {
+  id: string;
+  run: RunMirror | null;
+  items: Generation[];
+}
 
-/** Lays what a round has over what was saved. It stays the current one when asked to, unless its nodes are others. */
-async function showRound(roundId: string, workflowId: string, { enter = false } = {}): Promise<void> {
-  const { run: found, items } = await readRound(roundId);
+async function readRound(id: string): Promise<ReadRound> {
+  const [run, items] = await Promise.all([fetchRun(id), listWhole({ run: runTag(id) }).catch(() => [])]);
+  return { id, run, items };
+}
+
+/** What was made after the last save is there. */
+async function readNewestRound(workflowId: string): Promise<ReadRound | undefined> {
+  const { runs } = await studioApi.listWorkflowRuns(workflowId).catch(() => ({ runs: [] }));
+  return runs[0] && readRound(runs[0].id);
+}
+
+/** Lays what a round has over what was saved, where the nodes are still the same. Gives the round if all of them are. */
+function layOver({ run: found, items }: ReadRound, workflowId: string) {
   const run = found?.wf === workflowId ? found : undefined;
   const { nodes, outputs, chats, states } = get();
   const results = roundResults(run ?? { graph: { nodes }, outputs: {}, chats: {} }, items);
@@ -63,14 +71,8 @@ async function showRound(roundId: string, workflowId: string, { enter = false } 
     chats: { ...chats, ...only(results.chats, (id) => isAsThen(id) && !isLonger(id)) },
     states: { ...states, ...allDone(recovered) },
   });
-  if (run && enter && Object.keys(run.outputs).every(isAsThen))
-    enterRound(roundId, run, { outputs: only(results.outputs, findNode) });
-}
-
-/** What was made after the last save is in the newest round. */
-async function showNewestRound(workflowId: string): Promise<void> {
-  const { runs } = await studioApi.listWorkflowRuns(workflowId).catch(() => ({ runs: [] }));
-  if (runs[0]) await showRound(runs[0].id, workflowId);
+  const isWhole = run && Object.keys(run.outputs).every(isAsThen);
+  return isWhole ? { run, outputs: results.outputs } : undefined;
 }
 
 const allDone = (ids: readonly string[]): Results['states'] =>
@@ -89,8 +91,9 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     const user = await studioApi.me().catch(failToOpen);
     setRunOwner(user.user_id);
     const [id, nodeId, roundId] = [query.get('wf'), query.get('node'), query.get('rid')];
-    const [workflow] = await Promise.all([
+    const [workflow, round] = await Promise.all([
       id ? studioApi.getWorkflow(id).catch(failToOpen) : undefined,
+      id && !nodeId ? (roundId ? readRound(roundId) : readNewestRound(id)) : undefined,
       loadModels().then((models) => set({ models })),
     ]).finally(() => set({ user }));
     if (!workflow) return;
@@ -98,7 +101,8 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     showWorkflow(workflow);
     const { outputs = {}, chats = {}, states = {} } = workflow;
     set({ outputs, chats, states });
-    await (roundId ? showRound(roundId, workflow.id, { enter: true }) : showNewestRound(workflow.id));
+    const whole = round && layOver(round, workflow.id);
+    if (whole && roundId) enterRound(roundId, whole.run, whole);
   });
 
 /** On an empty canvas the workflow is opened; else its nodes join those that are there. */

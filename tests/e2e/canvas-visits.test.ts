@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest';
+import { canvasUser, ref } from './canvas-user.ts';
+
+const FILM = [
+  { id: 'n1', type: 'text', prompt: '바다' },
+  { id: 'n2', type: 'image', prompt: ref('n1') },
+  { id: 'n3', type: 'video', prompt: '해가 뜬다', params: { start_frame: ref('n2'), duration: 2 } },
+] as const;
+
+test('a film made on many visits is kept as it was saved, and each of its steps is paid for once', async () => {
+  const { page, frame, open, run, select, button, card, prompt, sees, jobs, runs, done, read, workflow } =
+    await canvasUser({ minutesAhead: 2 });
+  const wf = await open(...FILM);
+  await select('n1');
+  await prompt.fill('바닷가');
+  await run('n1');
+  const saved = (await workflow(wf)).graph;
+
+  await page.reload();
+  await card('n2').dblclick();
+  await button('▷').click();
+  await frame.getByAltText('바닷가').first().waitFor();
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await frame.getByRole('article').first().waitFor();
+  await page.goBack();
+  await frame.getByAltText('바닷가').first().waitFor();
+  await button('결과를 Canvas 로 →').click();
+  await sees('✓ 보냄');
+
+  // The third visit ends before its result has come.
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  await expect.poll(done).toEqual(['n1', 'n2']);
+  await select('n3');
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await page.reload();
+  await expect.poll(async () => (await read('/generations')).length).toBe(3);
+  await page.reload();
+  await frame.getByTitle('이 워크플로우를 돌린 회차').selectOption('3회차 · 결과 1개 (최근)');
+  await sees('3회차 결과를 보고 있습니다.');
+  await card('n3').locator('video').waitFor();
+  await button('▷ 전체 실행').waitFor();
+
+  await page.reload();
+  await expect.poll(done).toEqual(['n1', 'n2', 'n3']);
+  expect((await workflow(wf)).graph).toEqual(saved);
+  expect(jobs.map(({ session_id }) => session_id)).toEqual(
+    (await runs(wf)).map(({ id }, index) => `w${id}_n${3 - index}`).reverse(),
+  );
+  expect(jobs[2]?.params.start_frame).toMatch(/\.png$/);
+  await page.getByText('978 크레딧').waitFor();
+
+  // What the picture was made of belongs to another round: its window begins anew, with its prompt.
+  await card('n2').dblclick();
+  await sees('n2 노드');
+  await expect.poll(() => prompt.inputValue()).toContain('바닷가');
+});
+
+test('a node of a whole run goes on in a round of its own', async () => {
+  const { frame, open, select, button, card, prompt, sees, runs } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  await button('▷ 전체 실행').click();
+  await button('확인').click();
+  await frame.getByAltText('산').first().waitFor();
+  await button('완료').click();
+  await sees('✓ 완료');
+  await button('🧩 Canvas').click();
+  await select('n1');
+  await prompt.fill('강');
+  await button('창으로 열기 ↗').click();
+  await sees('n1 노드');
+  await button('▷').click();
+  await frame.getByAltText('강').first().waitFor();
+  await button('결과를 Canvas 로 →').click();
+  await sees('✓ 보냄');
+  await button('🧩 Canvas').click();
+  await card('n1').locator('img').waitFor();
+  expect((await runs(wf)).map(({ mode, outputs }) => [mode, Object.keys(outputs)])).toEqual([
+    ['canvas', ['n1']],
+    ['', ['n1']],
+  ]);
+});
+
+test('the Canvas is left without a question, unless that would lose work', async () => {
+  const { page, frame, button, card, prompt, sees, store } = await canvasUser();
+  const wf = await store([{ id: 'n1', type: 'text', prompt: '바다' }], '내 것', { n1: '저장된 답' });
+  await store([{ id: 'n1', type: 'text' }], '다른 것');
+  const unloads: string[] = [];
+  page.on('dialog', (dialog) => {
+    unloads.push(dialog.type());
+    return dialog.dismiss();
+  });
+  const leaveBy = (name: string) => page.getByRole('link', { name, exact: true }).click();
+
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  await card('n1').getByText('저장된 답').waitFor();
+  await frame.getByText('첫 메시지 · 처음부터').click();
+  await button('▷ 처음부터 다시 실행').click();
+  await sees('n1 노드 실행 완료');
+  await leaveBy('메시지');
+  await page.waitForURL('**/mail');
+  await page.goBack();
+
+  await card('n1').getByText('질문: 1개').waitFor();
+  await frame.getByText('첫 메시지 · 처음부터').click();
+  await prompt.fill('산');
+  for (const leave of [
+    () => leaveBy('Canvas'),
+    () => leaveBy('메시지'),
+    () => leaveBy('🧩 다른 것'),
+    () => page.getByRole('button', { name: '＋ 새로 만들기' }).click(),
+  ]) {
+    await leave();
+    await page.getByRole('button', { name: '머무르기' }).click();
+  }
+  await page.evaluate(() => location.reload());
+  await expect.poll(() => unloads).toEqual(['beforeunload']);
+  expect(await prompt.inputValue()).toBe('산');
+  await leaveBy('Canvas');
+  await page.getByRole('button', { name: '나가기' }).click();
+  await sees('워크플로우를 열어주세요');
+  await leaveBy('메시지');
+  await page.waitForURL('**/mail');
+});
