@@ -49,6 +49,9 @@ test('a film goes from tool to tool for what was estimated, and opens again from
   await sees('🧩 3');
   await frame.getByRole('article').getByText('🧩', { exact: true }).click();
   await expect.poll(done).toEqual(['n1', 'n2', 'n3']);
+  await button('내 워크플로우로 저장').click();
+  await button('확인').click();
+  await sees('내 워크플로우로 저장했습니다. (결과 3건 함께 저장)');
 });
 
 test('an edit clears what depended on it, for good, and nothing runs with an input missing', async () => {

@@ -6,7 +6,7 @@
  *   "k3x9 1234"     1234 was the number of the library's newest item; what came after it counts
  *   1767000000000   from an earlier version: the time of the edit, by the clock of that machine
  */
-import type { Generation, WorkflowNode } from '../api/index.ts';
+import type { Generation, WorkflowNode, WorkflowRun } from '../api/index.ts';
 import { uniqueText } from '../base/text.ts';
 
 type Marked = Pick<WorkflowNode, 'since'>;
@@ -17,6 +17,12 @@ export const isNumbered = ({ since }: Marked) => typeof since !== 'string' || si
 
 export const withNumber = <Node extends Marked>(node: Node, newestItem: number): Node =>
   isNumbered(node) ? node : { ...node, since: `${node.since} ${newestItem}` };
+
+/** Whether a run's results and chats for the node are for the node as it is now. */
+export function isSameIn({ graph }: Pick<WorkflowRun, 'graph'>, { id, since }: Marked & { id: string }) {
+  const then = graph.nodes.find((node) => node.id === id);
+  return !then || then.since === since;
+}
 
 export function isMadeFor({ since }: Marked, { id, created_at }: Pick<Generation, 'id' | 'created_at'>) {
   if (since === undefined) return true;

@@ -5,6 +5,7 @@ import { openTool } from '../../../lib/host/messages.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
 import { nodeSessionId } from '../../../lib/runs/ids.ts';
+import { isSameIn } from '../../../lib/runs/marks.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { commitStep, fetchRun, followRun, runFolder, setRunOutput } from '../../../lib/runs/run-store.ts';
@@ -72,11 +73,15 @@ export function bind(binding: RunBinding): void {
   changeBound({ binding });
 }
 
-function takeChat(run: RunMirror, nodeId: string): void {
+/** The chat that a run holds for the node, unless the caller has seen it. */
+export const chatIn = (run: RunMirror, node: WorkflowNode, seen: Record<string, number> = {}) =>
+  isSameIn(run, node) ? mergeChats(run, seen)[node.id] : undefined;
+
+function takeChat(run: RunMirror, node: WorkflowNode): void {
   const state = workspace();
   // A call goes on from the messages that it began with, and stores them when it ends.
   if (state.tab !== 'text' || isBusy(state)) return;
-  const chat = mergeChats(run, bound().seenChats)[nodeId];
+  const chat = chatIn(run, node, bound().seenChats);
   if (chat && !isCutFrom(chat, state.messages))
     change({ messages: chat, summary: state.summary && { ...state.summary, upto: 0 } });
 }
@@ -88,7 +93,7 @@ export const followCanvas = ({ runId, node }: RunBinding) =>
     const run = await reading;
     if (!run) return;
     if (bound().sent === before) changeBound({ sent: valueAt(run.outputs, node.id) });
-    takeChat(run, node.id);
+    takeChat(run, node);
   });
 
 async function moveToFolder(runId: string, session: string): Promise<void> {

@@ -2,7 +2,6 @@
 import { type Generation, reasonOf, studioApi, type WorkflowNode } from '../../../lib/api/index.ts';
 import { parseTranscript } from '../../../lib/chat/transcript.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
-import { mergeChats } from '../../../lib/runs/chats.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
 import { claimAutorun, type RunStep, stepOf } from '../../../lib/runs/steps.ts';
 import {
@@ -17,7 +16,7 @@ import {
 import type { PageRequest } from '../rules/request.ts';
 import { newestOutput } from '../rules/results.ts';
 import { hasGallery, isGenerated } from '../rules/tabs.ts';
-import { bind, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
+import { bind, chatIn, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
 import { submitGeneration } from './generate.ts';
 import { change, selectModel, setParams, showError, workspace } from './workspace.ts';
 
@@ -138,7 +137,7 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   const looking = judging.then((accepted) => lookUp(request, accepted?.binding));
   const [accepted, found] = await Promise.all([judging, looking, loadCatalog()]);
   const { binding, run } = accepted ?? {};
-  const chat = tab === 'text' && binding && run ? mergeChats(run, {})[binding.node.id] : undefined;
+  const chat = tab === 'text' && binding && run ? chatIn(run, binding.node) : undefined;
   const hasBegun = Boolean(found || chat);
   const wanted =
     binding && run && !hasBegun ? asStep(request, stepOf(binding.node, binding.step, run)) : request;

@@ -2,6 +2,7 @@
 import { type Generation, statusOf, studioApi, type Workflow } from '../../../lib/api/index.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { runTag } from '../../../lib/runs/ids.ts';
+import { isSameIn } from '../../../lib/runs/marks.ts';
 import { type RunMirror, setRunOwner } from '../../../lib/runs/mirrors.ts';
 import { fetchRun } from '../../../lib/runs/run-store.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
@@ -52,10 +53,11 @@ async function readNewestRound(workflowId: string): Promise<ReadRound | undefine
 function layOver({ run: found, items }: ReadRound, workflowId: string) {
   const run = found?.wf === workflowId ? found : undefined;
   const { nodes, outputs, chats, states } = get();
-  const results = roundResults(run ?? { graph: { nodes }, outputs: {}, chats: {} }, items);
+  const record = run ?? { graph: { nodes }, outputs: {}, chats: {} };
+  const results = roundResults(record, items);
   const isAsThen = (id: string) => {
-    const then = run?.graph.nodes.find((node) => node.id === id);
-    return findNode(id) && (!then || then.since === findNode(id)?.since);
+    const node = findNode(id);
+    return node && isSameIn(record, node);
   };
   const isLonger = (id: string) => {
     const [own, theirs] = [chats[id] ?? [], results.chats[id] ?? []];

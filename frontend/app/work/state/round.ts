@@ -241,6 +241,7 @@ async function continueRound(round: Round, run: RunMirror, workflow: Workflow): 
 export async function createRound(workflow: Workflow, outputs: Results['outputs'], mode = '') {
   const id = newRunId();
   const folder = await workflowFolder(workflow, (error) => set({ error }));
+  await numberMarks();
   const graph = { inputs: workflow.graph.inputs ?? [], nodes: get().nodes };
   const run = await createRun(id, { wf: workflow.id, mode, folder, graph, outputs });
   if (!run) throw new Error('실행 상태를 저장하지 못했습니다 — 네트워크를 확인하고 다시 시도해주세요.');
