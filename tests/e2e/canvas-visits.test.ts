@@ -56,7 +56,7 @@ test('a film made on many visits is kept as it was saved, and each of its steps 
 });
 
 test('a node of a whole run goes on in a round of its own', async () => {
-  const { frame, open, select, button, card, prompt, sees, runs } = await canvasUser();
+  const { page, frame, open, run, select, button, card, prompt, sees, runs } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
   await button('▷ 전체 실행').click();
   await button('확인').click();
@@ -66,14 +66,13 @@ test('a node of a whole run goes on in a round of its own', async () => {
   await button('🧩 Canvas').click();
   await select('n1');
   await prompt.fill('강');
-  await button('창으로 열기 ↗').click();
-  await sees('n1 노드');
-  await button('▷').click();
-  await frame.getByAltText('강').first().waitFor();
-  await button('결과를 Canvas 로 →').click();
-  await sees('✓ 보냄');
-  await button('🧩 Canvas').click();
+  await run('n1');
+  // The address still names the whole run.
+  await page.reload();
   await card('n1').locator('img').waitFor();
+  await card('n1').dblclick();
+  await sees('✓ 보냄');
+  await frame.getByAltText('강').first().waitFor();
   expect((await runs(wf)).map(({ mode, outputs }) => [mode, Object.keys(outputs)])).toEqual([
     ['canvas', ['n1']],
     ['', ['n1']],

@@ -12,7 +12,7 @@ import type { Models } from '../rules/models.ts';
 import { DEFAULT_NAME, idsOf, NODE_TYPES, type Point, unsavedWorkflow } from '../rules/nodes.ts';
 import { only, type Results, roundResults } from '../rules/results.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
-import { enterRound, roundWritten } from './round.ts';
+import { copyOf, enterRound, roundWritten } from './round.ts';
 import { failWith, findNode, get, set, whileBusy } from './store.ts';
 
 const MOST_AFTER_MERGE = 12;
@@ -43,14 +43,20 @@ async function readRound(id: string): Promise<ReadRound> {
   return { id, run, items };
 }
 
+/** The round, and those that took its place one after the other. */
+async function readWithCopies(id: string): Promise<ReadRound[]> {
+  const copy = copyOf(id);
+  return (await Promise.all([readRound(id), copy ? readWithCopies(copy) : []])).flat();
+}
+
 /** What was made after the last save is there. */
-async function readNewestRound(workflowId: string): Promise<ReadRound | undefined> {
+async function readNewestRound(workflowId: string): Promise<ReadRound[]> {
   const { runs } = await studioApi.listWorkflowRuns(workflowId).catch(() => ({ runs: [] }));
-  return runs[0] && readRound(runs[0].id);
+  return runs[0] ? [await readRound(runs[0].id)] : [];
 }
 
 /** Lays what a round has over what was saved, where the nodes are still the same. Gives the round if all of them are. */
-function layOver({ run: found, items }: ReadRound, workflowId: string) {
+function layOver({ id, run: found, items }: ReadRound, workflowId: string) {
   const run = found?.wf === workflowId ? found : undefined;
   const { nodes, outputs, chats, states } = get();
   const record = run ?? { graph: { nodes }, outputs: {}, chats: {} };
@@ -74,7 +80,7 @@ function layOver({ run: found, items }: ReadRound, workflowId: string) {
     states: { ...states, ...allDone(recovered) },
   });
   const isWhole = run && Object.keys(run.outputs).every(isAsThen);
-  return isWhole ? { run, outputs: results.outputs } : undefined;
+  return isWhole ? { id, run, outputs: only(results.outputs, isAsThen) } : undefined;
 }
 
 const allDone = (ids: readonly string[]): Results['states'] =>
@@ -93,9 +99,9 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     const user = await studioApi.me().catch(failToOpen);
     setRunOwner(user.user_id);
     const [id, nodeId, roundId] = [query.get('wf'), query.get('node'), query.get('rid')];
-    const [workflow, round] = await Promise.all([
+    const [workflow, rounds = []] = await Promise.all([
       id ? studioApi.getWorkflow(id).catch(failToOpen) : undefined,
-      id && !nodeId ? (roundId ? readRound(roundId) : readNewestRound(id)) : undefined,
+      id && !nodeId ? (roundId ? readWithCopies(roundId) : readNewestRound(id)) : undefined,
       loadModels().then((models) => set({ models })),
     ]).finally(() => set({ user }));
     if (!workflow) return;
@@ -103,8 +109,8 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     showWorkflow(workflow);
     const { outputs = {}, chats = {}, states = {} } = workflow;
     set({ outputs, chats, states });
-    const whole = round && layOver(round, workflow.id);
-    if (whole && roundId) enterRound(roundId, whole.run, whole);
+    const whole = rounds.map((round) => layOver(round, workflow.id)).findLast((round) => round !== undefined);
+    if (whole && roundId) enterRound(whole.id, whole.run, whole);
   });
 
 /** On an empty canvas the workflow is opened; else its nodes join those that are there. */

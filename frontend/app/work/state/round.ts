@@ -105,6 +105,25 @@ async function isEarlier(round: Round): Promise<boolean> {
 
 export const showsEarlierRound = async () => current !== undefined && isEarlier(current);
 
+const copyKey = (roundId: string) => `qd_copy_${roundId}`;
+
+/** The address goes on naming the round with which the page was opened: a reload must find what took its place. */
+export function copyOf(roundId: string): string {
+  try {
+    return sessionStorage.getItem(copyKey(roundId)) ?? '';
+  } catch {
+    return '';
+  }
+}
+
+function rememberCopy(roundId: string, copyId: string): void {
+  try {
+    sessionStorage.setItem(copyKey(roundId), copyId);
+  } catch {
+    // Its results are found in the list of rounds.
+  }
+}
+
 const isReadOnly = async (round: Round) => round.isWalked || isEarlier(round);
 
 /** Puts a copy in the place of a round that is only read; tells whether it had to. */
@@ -117,6 +136,7 @@ async function protect(round: Round): Promise<boolean> {
     throw new Error(
       '새 회차를 만들지 못했습니다 — 지난 회차를 보호하려고 실행을 멈췄어요. 네트워크를 확인한 뒤 다시 실행해주세요.',
     );
+  rememberCopy(round.id, id);
   Object.assign(round, { id, isWalked: false, earlier: false, talked: new Set() });
   if (round === current)
     set({ roundId: id, info: '지난 회차는 그대로 두고, 그 결과를 이어받은 새 회차로 실행합니다.' });

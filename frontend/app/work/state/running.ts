@@ -103,7 +103,6 @@ async function generate(
     ...(frame && { start_frame: frame }),
   };
   const session = nodeSessionId(roundId, node.id);
-  if (isChat) recordSession(node.id, session);
   const { outputs } = await studioApi.runGeneration(model, params, session, workflow.id, {
     onProgress: (jobState) => set({ jobState }),
   });
@@ -113,7 +112,10 @@ async function generate(
     return false;
   }
 
-  if (isChat) showChat(node.id, [...messages, { role: 'assistant', content: value }]);
+  if (isChat) {
+    recordSession(node.id, session);
+    showChat(node.id, [...messages, { role: 'assistant', content: value }]);
+  }
   await showResult(node.id, value, {
     tooLarge:
       '결과가 너무 커서 실행 기록에 저장하지 못했습니다 — 새로고침하면 사라지고 다음 노드가 이 결과를 참조할 수 없습니다.',
@@ -185,7 +187,7 @@ export const openNodeWindow = (nodeId: string) =>
     const step = stepOf(node, workflow.graph.nodes.indexOf(node), run);
     const place = { wf: workflow.id, runId: roundId };
     const chat = isChat ? chatOf(node, get()) : [];
-    const rsid = await sessionToContinue(node, roundId);
+    const rsid = await sessionToContinue(nodeId, roundId);
     // The tool takes a chat that has no session from the round.
     if (!rsid && chat.length > 0) writeChat(nodeId, chat);
     // The tool takes this page's place: what has not been written by then never is.

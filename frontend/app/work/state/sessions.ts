@@ -1,5 +1,4 @@
 /** What the library knows of a text node: its session, and what was said there in another window. */
-import type { WorkflowNode } from '../../../lib/api/index.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { nodeSessionId } from '../../../lib/runs/ids.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
@@ -9,10 +8,11 @@ import { showsEarlierRound } from './round.ts';
 import { findNode, get, patchNode, set } from './store.ts';
 
 /** Where a node's tool goes on: with what the round has of it, and with a chat wherever that was held. */
-export async function sessionToContinue(node: WorkflowNode, roundId: string): Promise<string | undefined> {
-  const own = nodeSessionId(roundId, node.id);
+export async function sessionToContinue(nodeId: string, roundId: string): Promise<string | undefined> {
+  const own = nodeSessionId(roundId, nodeId);
   const items = await listWhole({ session_id: own }).catch(() => []);
-  return items.some((item) => isMadeFor(node, item)) ? own : node.sid;
+  const node = findNode(nodeId);
+  return node && items.some((item) => isMadeFor(node, item)) ? own : node?.sid;
 }
 
 export function recordSession(nodeId: string, sid: string): void {
