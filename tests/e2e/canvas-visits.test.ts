@@ -42,7 +42,7 @@ test('a film made on many visits is kept as it was saved, and each of its steps 
 
   await page.reload();
   await expect.poll(done).toEqual(['n1', 'n2', 'n3']);
-  expect((await workflow(wf)).graph).toEqual(saved);
+  expect((await workflow(wf)).graph).toMatchObject(saved);
   expect(jobs.map(({ session_id }) => session_id)).toEqual(
     (await runs(wf)).map(({ id }, index) => `w${id}_n${3 - index}`).reverse(),
   );

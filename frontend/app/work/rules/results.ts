@@ -86,6 +86,10 @@ export const only = <Value>(
 export const without = <Value>(record: Record<string, Value>, ids: readonly string[]) =>
   only(record, (id) => !ids.includes(id));
 
+/** Whether there is a result that the workflow was saved without. */
+export const hasNewResults = (own: Results['outputs'], saved: Results['outputs'] = {}) =>
+  Object.keys(own).some((id) => valueAt(own, id) !== valueAt(saved, id));
+
 /** The page's values after a save: where the service has cut a text, what it kept is shown. */
 export function valuesAfterSave(own: Results['outputs'], saved: Results['outputs']): Results['outputs'] {
   const wasCut = (id: string) => valueAt(saved, id) !== '' && valueAt(own, id).startsWith(valueAt(saved, id));

@@ -41,6 +41,7 @@ export function showWorkflow(workflow: Workflow): void {
     merged: false,
     imported: false,
     fromRound: false,
+    fromPast: false,
     error: '',
     info: '',
   });

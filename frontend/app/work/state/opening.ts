@@ -10,7 +10,7 @@ import { autoLayout, contentOf, mergedNodes, originOf } from '../rules/layout.ts
 import { detached } from '../rules/links.ts';
 import type { Models } from '../rules/models.ts';
 import { DEFAULT_NAME, idsOf, NODE_TYPES, type Point, unsavedWorkflow } from '../rules/nodes.ts';
-import { only, type Results, roundResults } from '../rules/results.ts';
+import { hasNewResults, only, type Results, roundResults } from '../rules/results.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
 import { copyOf, enterRound, roundWritten } from './round.ts';
 import { failWith, findNode, get, set, whileBusy } from './store.ts';
@@ -59,28 +59,28 @@ async function readNewestRound(workflowId: string): Promise<ReadRound[]> {
 function layOver({ id, run: found, items }: ReadRound, workflowId: string) {
   const run = found?.wf === workflowId ? found : undefined;
   const { nodes, outputs, chats, states } = get();
-  const record = run ?? { graph: { nodes }, outputs: {}, chats: {} };
-  const results = roundResults(record, items);
-  const isAsThen = (id: string) => {
-    const node = findNode(id);
-    return node && isSameIn(record, node);
+  const isAsThen = (nodeId: string) => {
+    const node = findNode(nodeId);
+    return node && (!run || isSameIn(run, node));
   };
-  const isLonger = (id: string) => {
-    const [own, theirs] = [chats[id] ?? [], results.chats[id] ?? []];
+  const told = { outputs: only(run?.outputs ?? {}, isAsThen), chats: only(run?.chats ?? {}, isAsThen) };
+  const results = roundResults({ graph: { nodes }, ...told }, items);
+  const isLonger = (nodeId: string) => {
+    const [own, theirs] = [chats[nodeId] ?? [], results.chats[nodeId] ?? []];
     return own.length > theirs.length && own.at(-1)?.content === theirs.at(-1)?.content;
   };
-  const sessions = only(results.sessions, isAsThen);
-  const recovered = Object.keys(sessions).filter((id) => states[id] === 'stopped');
+  const { sessions } = results;
+  const recovered = Object.keys(sessions).filter((nodeId) => states[nodeId] === 'stopped');
   set({
     nodes: nodes.map((node) =>
       node.type === 'text' && sessions[node.id] ? { ...node, sid: sessions[node.id] } : node,
     ),
-    outputs: { ...outputs, ...only(results.outputs, isAsThen) },
-    chats: { ...chats, ...only(results.chats, (id) => isAsThen(id) && !isLonger(id)) },
+    outputs: { ...outputs, ...results.outputs },
+    chats: { ...chats, ...only(results.chats, (nodeId) => !isLonger(nodeId)) },
     states: { ...states, ...allDone(recovered) },
   });
   const isWhole = run && Object.keys(run.outputs).every(isAsThen);
-  return isWhole ? { id, run, outputs: only(results.outputs, isAsThen) } : undefined;
+  return isWhole ? { id, run, outputs: results.outputs } : undefined;
 }
 
 const allDone = (ids: readonly string[]): Results['states'] =>
@@ -170,7 +170,7 @@ export const viewRound = (roundId: string) =>
     const results = roundResults({ ...run, graph: { nodes } }, items);
     const outputs = only(results.outputs, (id) => idsOf(nodes).includes(id));
     const isAsSaved = contentOf(nodes) === contentOf(autoLayout(saved));
-    const hasUnsavedResults = dirty && Object.keys(outputs).some((id) => outputs[id] !== saved.outputs?.[id]);
+    const hasUnsavedResults = dirty && hasNewResults(outputs, saved.outputs);
     const position = rounds.findIndex(({ id }) => id === roundId);
     set({
       workflow: { ...workflow, name },
@@ -178,6 +178,7 @@ export const viewRound = (roundId: string) =>
       nodes,
       untouched: isAsShown ? untouched : nodes,
       fromRound: isAsShown ? fromRound : !isAsSaved,
+      fromPast: position > 0,
       imported: false,
       selected: idsOf(nodes).includes(selected) ? selected : '',
       outputs,

@@ -262,21 +262,22 @@ export async function createRound(workflow: Workflow, outputs: Results['outputs'
   const id = newRunId();
   const folder = await workflowFolder(workflow, (error) => set({ error }));
   await numberMarks();
-  const graph = { inputs: workflow.graph.inputs ?? [], nodes: get().nodes };
+  const { nodes } = get();
+  const graph = { inputs: workflow.graph.inputs ?? [], nodes };
   const run = await createRun(id, { wf: workflow.id, mode, folder, graph, outputs });
   if (!run) throw new Error('실행 상태를 저장하지 못했습니다 — 네트워크를 확인하고 다시 시도해주세요.');
-  return { id, run };
+  return { id, run, nodes };
 }
 
 async function beginRound(workflow: Workflow): Promise<void> {
   const outputs = { ...knownValues(workflow), ...importValues(get().nodes) };
-  const { id, run } = await createRound(workflow, outputs, 'canvas');
+  const { id, run, nodes } = await createRound(workflow, outputs, 'canvas');
   if (run.truncated)
     set({
       error: `일부 결과가 너무 커서 실행 기록에 실리지 않았습니다: ${run.truncated.join(', ')} — 그 노드를 참조하는 실행은 막힙니다.`,
     });
   set({ outputs });
-  enterRound(id, run);
+  enterRound(id, run, { nodes });
 }
 
 /** The id of a round that may be written into and holds what the page shows. Throws why there is none. */

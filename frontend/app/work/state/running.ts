@@ -52,6 +52,8 @@ async function prepare(nodeId: string): Promise<ReadyNode | undefined> {
   const node = workflow.graph.nodes.find(({ id }) => id === nodeId);
   if (!node) throw new Error('저장되지 않은 노드입니다. 먼저 저장해주세요.');
   const roundId = await ensureRound();
+  // Whoever finds the result there must see which node it was made for.
+  await writeGraph();
   const run = (await fetchRun(roundId)) ?? {};
   refuseMissing(missingOutputs(node, run));
   return { workflow, node, roundId, run };
@@ -191,7 +193,7 @@ export const openNodeWindow = (nodeId: string) =>
     // The tool takes a chat that has no session from the round.
     if (!rsid && chat.length > 0) writeChat(nodeId, chat);
     // The tool takes this page's place: what has not been written by then never is.
-    await writeGraph();
+    await roundWritten();
     if (rsid) {
       const words = isChat
         ? '대화를 창으로 열었습니다.'
@@ -233,12 +235,12 @@ export const runAll = () =>
     if (!(await confirmRun(workflow, '전체 실행'))) return;
     await roundWritten();
     const outputs = importValues(get().nodes);
-    const { id, run } = await createRound(workflow, outputs);
+    const { id, run, nodes } = await createRound(workflow, outputs);
     if (run.truncated)
       throw new Error(
         `가져오기 값이 너무 커서 실리지 않았습니다: ${run.truncated.join(', ')} — 실행을 멈췄어요.`,
       );
     set({ outputs, states: {}, chats: {} });
-    enterRound(id, run);
+    enterRound(id, run, { nodes });
     await openFirstStep(workflow, id, run);
   });

@@ -1,11 +1,12 @@
 import { studioApi, type Workflow, type WorkflowDraft } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
+import { newMark } from '../../../lib/runs/marks.ts';
 import { workflowFolder } from '../../../lib/runs/start.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, storedNodes } from '../rules/layout.ts';
 import { sourcesFirst } from '../rules/links.ts';
-import { DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
-import { chatOf, valuesAfterSave } from '../rules/results.ts';
+import { type CanvasNode, DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
+import { chatOf, hasNewResults, valuesAfterSave } from '../rules/results.ts';
 import { leaveRound, numberMarks } from './round.ts';
 import { failWith, get, set, whileBusy } from './store.ts';
 
@@ -29,6 +30,19 @@ const mayReplaceSaved = () =>
     '지금 보이는 노드는 지난 회차의 것이에요. 저장하면 저장된 워크플로우의 노드가 이 노드로 바뀌고, 되돌릴 수 없어요.',
     { okLabel: '바꿔서 저장', danger: true },
   );
+
+/**
+ * A node that is saved anew takes the results on the page along, and of the library only what will come. Those of an
+ * earlier round would else take what was made since then.
+ */
+function renewMarks(saved: Workflow | undefined): void {
+  const { fromPast } = get();
+  const isSaved = (node: CanvasNode) =>
+    !fromPast && saved?.graph.nodes.some(({ id, since }) => id === node.id && since === node.since);
+  set(({ nodes }) => ({
+    nodes: nodes.map((node) => (isSaved(node) ? node : { ...node, since: newMark(), sid: undefined })),
+  }));
+}
 
 function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
   const { nodes, outputs, chats, states } = get();
@@ -59,6 +73,7 @@ function showSaved(saved: Workflow): void {
     openedName: saved.name,
     imported: false,
     fromRound: false,
+    fromPast: false,
     selected: idsOf(placed).includes(get().selected) ? get().selected : (placed[0]?.id ?? ''),
     // Cards can be moved while the save is under way.
     dirty: contentOf(placed) !== contentOf(untouched),
@@ -79,6 +94,7 @@ async function save(): Promise<Workflow | undefined> {
   const workflow = { ...open, name };
   set({ workflow });
 
+  renewMarks(savedWorkflow);
   await numberMarks().catch(failWith('저장 실패: '));
   const draft = draftOf(workflow);
   const reply = await studioApi.upsertWorkflow(draft, isNew ? '' : open.id).catch(failWith('저장 실패: '));
@@ -109,8 +125,10 @@ export const saveWorkflow = async () => (await whileBusy(save)) !== undefined;
 
 /** What runs is what is saved. Nothing when the user would not save. */
 export async function savedForRun(): Promise<Workflow | undefined> {
-  const { dirty, savedWorkflow } = get();
+  const { dirty, savedWorkflow, outputs } = get();
   if (dirty || !savedWorkflow) return save();
+  // What came back from a round would be gone with the next one. A built-in workflow would ask for a name.
+  if (!savedWorkflow.builtin && hasNewResults(outputs, savedWorkflow.outputs)) return save();
   const { nodes } = savedWorkflow.graph;
   const isInOrder = sourcesFirst(nodes).every((node, index) => node === nodes[index]);
   return isInOrder ? savedWorkflow : save();

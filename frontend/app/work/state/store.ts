@@ -31,6 +31,8 @@ interface Standing {
   imported: boolean;
   /** The nodes are those of a round, with what was made of them since; the workflow was saved with others. */
   fromRound: boolean;
+  /** The results are those of a round that is not the newest. */
+  fromPast: boolean;
   roundId: string;
   rounds: RunSummary[];
 }
@@ -74,6 +76,7 @@ export const useCanvas = create<CanvasState>(() => ({
   merged: false,
   imported: false,
   fromRound: false,
+  fromPast: false,
   roundId: '',
   rounds: [],
   busy: false,
