@@ -81,7 +81,9 @@ test('a node of a whole run goes on in a round of its own', async () => {
 
 test('the Canvas is left without a question, unless that would lose work', async () => {
   const { page, frame, button, card, prompt, sees, store } = await canvasUser();
-  const wf = await store([{ id: 'n1', type: 'text', prompt: '바다' }], '내 것', { n1: '저장된 답' });
+  // An earlier version marked edits by their time.
+  const node = { id: 'n1', type: 'text', prompt: '바다', since: 1_767_000_000_000 } as const;
+  const wf = await store([node], '내 것', { n1: '저장된 답' });
   await store([{ id: 'n1', type: 'text' }], '다른 것');
   const unloads: string[] = [];
   page.on('dialog', (dialog) => {
