@@ -179,6 +179,23 @@ test.for<{ what: string; audio: Float32Array; answers?: Answer[]; windows: Span[
       ['♪', 62, 70],
     ],
   },
+  {
+    what: 'single words far apart are all heard, even if the model stops at each pause',
+    audio: room(32, [0, 1], [10, 11], [20, 21], [30, 31]),
+    answers: ['A', 'B', 'C', 'D'].map((word) => answer([[word, 0, 1.2]])),
+    windows: [
+      [0, 30],
+      [9.8, 32],
+      [19.8, 32],
+      [29.8, 32],
+    ],
+    said: [
+      ['A', 0, 1.2],
+      ['B', 9.8, 11],
+      ['C', 19.8, 21],
+      ['D', 29.8, 31],
+    ],
+  },
   { what: 'a single word is heard', audio: room(1, [0.5, 0.9]), windows: [[0.3, 1]] },
 ])('$what', async ({ audio, answers = [], windows, said = [] }) => {
   expect(await hear(audio, answers)).toMatchObject({ windows, said });

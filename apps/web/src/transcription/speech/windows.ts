@@ -49,11 +49,12 @@ export async function hearInWindows(input: {
     sentences.push(...whole.map(place));
     words.push(...findWordsOf(whole, answer.words).map(place));
     const step = whole.length > 0 ? Math.max(...whole.map(({ end }) => end)) : 5;
-    shortSteps = step < 5 ? shortSteps + 1 : 0;
-    // Over music the models hear one short sentence after the other.
-    const from = start + Math.round(RATE * (shortSteps > 1 ? 20 : step));
     // What is left behind the last sentence holds no other, but a whole sound may be a single word.
-    start = findSound(audio, from, sentences.length > 0 ? 1 : SHORTEST_SECONDS);
+    const leastSeconds = sentences.length > 0 ? 1 : SHORTEST_SECONDS;
+    const next = findSound(audio, start + Math.round(RATE * step), leastSeconds);
+    shortSteps = next - start < 5 * RATE ? shortSteps + 1 : 0;
+    // Over music the models hear one short sentence after the other.
+    start = shortSteps > 1 ? findSound(audio, start + 20 * RATE, leastSeconds) : next;
     onProgress(Math.floor((100 * start) / audio.length));
   }
   return { sentences, words };
