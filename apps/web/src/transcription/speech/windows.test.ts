@@ -100,6 +100,26 @@ test.for<{ what: string; audio: Float32Array; answers?: Answer[]; windows: Span[
     ],
   },
   {
+    what: 'a sentence without length is no reason to hear the long one behind it again',
+    audio: room(40, [0, 40]),
+    answers: [
+      answer([
+        ['A', 0, 0],
+        ['B', 0, 29.5],
+      ]),
+      answer([['C', 0, 10.5]]),
+    ],
+    windows: [
+      [0, 30],
+      [29.5, 40],
+    ],
+    said: [
+      ['A', 0, 0],
+      ['B', 0, 29.5],
+      ['C', 29.5, 40],
+    ],
+  },
+  {
     what: 'where the model stops early it is asked again',
     audio: room(30, [0, 30]),
     answers: [answer([['A', 0, 8]]), answer([['B', 1, 22]])],

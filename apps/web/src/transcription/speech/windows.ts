@@ -82,8 +82,9 @@ function findWholeSentences(answer: Answer, seconds: number, isLast: boolean): T
   // A short window is filled up with silence, and at times the model hears on into that.
   const isWhole = ({ start, end }: TranscriptionSegment) => start < Math.min(end, seconds);
   const whole = sentences.slice(0, 1 + sentences.findLastIndex(isWhole));
-  const isLastCut = !isLast && whole.length > 1 && Number(whole.at(-1)?.end) > seconds - 1;
-  return isLastCut ? whole.slice(0, -1) : whole;
+  const others = whole.slice(0, -1);
+  const isLastCut = !isLast && others.some(isWhole) && Number(whole.at(-1)?.end) > seconds - 1;
+  return isLastCut ? others : whole;
 }
 
 function findWordsOf(sentences: readonly TranscriptionSegment[], words: readonly TranscriptionWord[]) {
