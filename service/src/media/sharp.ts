@@ -30,10 +30,10 @@ async function carryOut(steps: readonly Step[]): Promise<unknown> {
   const worker = rested?.connected ? rested : startWorker();
   const timer = setTimeout(() => worker.kill('SIGKILL'), TIME_LIMIT);
   try {
-    const reply = await new Promise<Reply | undefined>((resolve, reject) => {
-      worker.once('message', resolve).once('error', reject);
-      worker.once('exit', () => resolve(undefined));
-      worker.send(steps, (error) => error && reject(error));
+    const reply = await new Promise<Reply | undefined>((resolve) => {
+      const giveUp = () => resolve(undefined);
+      worker.once('message', resolve).once('error', giveUp).once('exit', giveUp);
+      worker.send(steps, (error) => error && giveUp());
     });
     if (!reply) return refuse(503, '이미지가 너무 크거나 복잡해서 작업을 멈췄어요.');
     idle.push(worker);
