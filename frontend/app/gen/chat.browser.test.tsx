@@ -164,14 +164,15 @@ test('a dropped text is read as it was encoded, and a document that is no text i
     dropOnPage(fileOf(name, bytes));
     await expect.poll(() => workspace().chatDocument).toMatchObject({ name, text: '값,뷁' });
   }
-  for (const [name, bytes] of [
-    ['ZIP.docx', '50 4b 03 04 14 00 06 00'],
-    ['OLE.hwp', 'd0 cf 11 e0 a1 b1 1a e1'],
-    ['UTF-16 without a mark', '61 00 62 00'],
+  for (const [file, why] of [
+    [fileOf('ZIP.docx', '50 4b 03 04 14 00 06 00'), '글로 읽을 수 없는 파일이에요'],
+    [fileOf('OLE.hwp', 'd0 cf 11 e0 a1 b1 1a e1'), '글로 읽을 수 없는 파일이에요'],
+    [fileOf('UTF-16 without a mark', '61 00 62 00'), '글로 읽을 수 없는 파일이에요'],
+    [new File([], 'empty.txt'), '빈 파일이에요'],
   ] as const) {
     change({ error: '', chatDocument: undefined });
-    dropOnPage(fileOf(name, bytes));
-    await expect.element(errorLine).toHaveTextContent('글로 읽을 수 없는 파일이에요');
+    dropOnPage(file);
+    await expect.element(errorLine).toHaveTextContent(why);
     expect(workspace().chatDocument).toBeUndefined();
   }
 });

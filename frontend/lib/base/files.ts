@@ -23,6 +23,7 @@ export async function readText(file: Blob): Promise<string> {
     (buffer) => new Uint8Array(buffer),
     () => Promise.reject(new Error('파일을 읽지 못했습니다.')),
   );
+  if (bytes.length === 0) throw new Error('빈 파일이에요 — 넣을 글이 없습니다.');
   const marked = UTF_16_MARKS[String(bytes.subarray(0, 2))];
   for (const encoding of marked ? [marked] : ['utf-8', 'euc-kr']) {
     try {
