@@ -149,12 +149,15 @@ withPrograms('a scan comes with all its pages, and a word says what else is miss
   const whole = film('a.webm', { seconds: 3 });
   const cutOff = whole.subarray(0, whole.length / 3);
   const moving = madeBy('ffmpeg -f lavfi -i testsrc=s=64x48:r=5 -t 1', 'a.gif');
+  const movingPng = madeBy('ffmpeg -f lavfi -i testsrc=s=64x48:r=5 -t 1 -f apng', 'a.png');
   for (const [tool, sent, format, said] of [
     ['video', whole, 'mp4', /^$/],
     ['video', cutOff, 'mp4', /끊겨서/],
     ['audio', cutOff, 'mp3', /끊겨서/],
     ['image', moving, 'webp', /^$/],
     ['image', moving, 'jpg', /첫 장면/],
+    ['image', movingPng, 'webp', /첫 장면/],
+    ['image', await picture(8, 8).png().toBuffer(), 'webp', /^$/],
     ['image', await picture(8, 8).gif().toBuffer(), 'jpg', /^$/],
   ] as const)
     expect([tool, format, await noteOf(tool, sent, format)]).toEqual([

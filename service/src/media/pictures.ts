@@ -49,6 +49,12 @@ const ENCODERS = {
 
 export type PictureFormat = keyof typeof ENCODERS;
 
+/** Of a moving PNG, sharp reads the first picture and knows of no other. The chunk that tells stands before it. */
+function isMovingPng(bytes: Uint8Array): boolean {
+  const chunks = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
+  return chunks.subarray(0, chunks.indexOf('IDAT')).includes('acTL');
+}
+
 /** A scan's pages become a picture each. What moves goes on moving only as WebP. */
 export async function convertPicture(bytes: Uint8Array, format: PictureFormat): Promise<Outcome> {
   const convert = async (options: SharpOptions): Promise<NewFile> => ({
@@ -56,11 +62,11 @@ export async function convertPicture(bytes: Uint8Array, format: PictureFormat): 
     bytes: await ENCODERS[format](upright(bytes, options)).toBuffer(),
   });
   try {
-    const { pages = 1, delay } = await upright(bytes).metadata();
-    if (pages > 1 && delay)
-      return format === 'webp'
-        ? { files: [await convert({ animated: true })] }
-        : { files: [await convert({})], note: '움직이는 이미지라 첫 장면만 담았어요' };
+    const { pages = 1, delay, format: sent } = await upright(bytes).metadata();
+    const moves = pages > 1 && delay !== undefined;
+    if (moves && format === 'webp') return { files: [await convert({ animated: true })] };
+    if (moves || (sent === 'png' && isMovingPng(bytes)))
+      return { files: [await convert({})], note: '움직이는 이미지라 첫 장면만 담았어요' };
     const files: NewFile[] = [];
     for (let page = 0; page < pages; page++) files.push(await convert({ page }));
     return { files, ...(pages > 1 && { note: `${pages}쪽` }) };
