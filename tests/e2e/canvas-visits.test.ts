@@ -122,3 +122,40 @@ test('the Canvas is left without a question, unless that would lose work', async
   await leaveBy('메시지');
   await page.waitForURL('**/mail');
 });
+
+test('rounds are looked through without a question, unless an imported result would be lost', async () => {
+  const { frame, open, run, select, prompt, sees, read, card, button, drag, dropTile } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  await run('n1');
+  await frame.locator('body').evaluate(() => location.reload());
+  await select('n1');
+  await prompt.fill('강');
+  await run('n1');
+  const [, mountain] = await read('/generations');
+
+  const chooser = frame.getByTitle('이 워크플로우를 돌린 회차');
+  await chooser.selectOption('1회차 · 결과 1개');
+  await sees('1회차 결과를 보고 있습니다.');
+  await drag(card('n1').getByRole('button'), [0, 80]);
+  await chooser.selectOption('2회차 · 결과 1개 (최근)');
+  await sees('2회차 결과를 보고 있습니다.');
+
+  await dropTile(card('n1'), { ...mountain, wf });
+  await sees('n1 노드에 라이브러리 결과를 가져왔습니다.');
+  await chooser.selectOption('1회차 · 결과 1개');
+  await button('취소').click();
+  expect(await card('n1').locator('img').getAttribute('src')).toBe(mountain.outputs[0]);
+});
+
+test('a run replaces what another window has saved only after a question', async () => {
+  const { page, open, run, button, sees, jobs, workflow } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  await run('n1');
+  const graph = { nodes: [{ id: 'n1', type: 'image', prompt: '바다' }] };
+  await page.request.put(`/api/workflows/${wf}`, { data: { name: '내 것', graph } });
+  await button('▷ 실행').click();
+  await sees('다른 창에서 이 워크플로우를 고쳐 저장했어요.');
+  await button('취소').click();
+  expect((await workflow(wf)).graph).toMatchObject(graph);
+  expect(jobs).toHaveLength(1);
+});

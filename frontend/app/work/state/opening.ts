@@ -13,7 +13,7 @@ import { DEFAULT_NAME, idsOf, NODE_TYPES, type Point, unsavedWorkflow } from '..
 import { hasNewResults, only, type Results, roundResults } from '../rules/results.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
 import { copyOf, enterRound, roundWritten } from './round.ts';
-import { failWith, findNode, get, set, whileBusy } from './store.ts';
+import { failWith, findNode, get, hasEditedNodes, set, whileBusy } from './store.ts';
 
 const MOST_AFTER_MERGE = 12;
 
@@ -155,6 +155,7 @@ export const viewRound = (roundId: string) =>
       untouched,
       merged,
       dirty,
+      imported,
       fromRound,
       selected,
       rounds,
@@ -162,8 +163,8 @@ export const viewRound = (roundId: string) =>
     if (!workflow || !saved) return;
     const nodes = run.graph.nodes.length > 0 ? autoLayout(run) : shown;
     const isAsShown = contentOf(nodes) === contentOf(shown);
-    const losesEdits = !isAsShown && contentOf(untouched) !== contentOf(shown);
-    if (losesEdits && !(await mayLoseEdits())) return;
+    const losesEdits = !isAsShown && hasEditedNodes(get());
+    if ((losesEdits || imported) && !(await mayLoseEdits())) return;
 
     const mergeIsUndone = merged && losesEdits;
     const name = mergeIsUndone ? saved.name : workflow.name;

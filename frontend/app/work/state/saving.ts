@@ -20,16 +20,22 @@ async function askName({ name, builtin }: Workflow): Promise<string | null> {
 }
 
 /** Places are no difference: they are saved without a question. */
-function replacesOthers(saved: Workflow): boolean {
-  const [ours, theirs] = [get().nodes, autoLayout(saved)].map((nodes) => contentOf(nodes, { places: false }));
-  return ours !== theirs;
-}
+const wordingOf = (nodes: readonly CanvasNode[]) => contentOf(nodes, { places: false });
 
-const mayReplaceSaved = () =>
-  confirmDialog(
-    '지금 보이는 노드는 지난 회차의 것이에요. 저장하면 저장된 워크플로우의 노드가 이 노드로 바뀌고, 되돌릴 수 없어요.',
-    { okLabel: '바꿔서 저장', danger: true },
-  );
+/** What the service has by now may come from another window. Asks before its nodes are replaced unseen. */
+async function mayReplaceSaved(id: string): Promise<boolean> {
+  const { nodes, savedWorkflow, fromRound } = get();
+  const stored = wordingOf(autoLayout(await studioApi.getWorkflow(id).catch(failWith('저장 실패: '))));
+  const isNews = savedWorkflow !== undefined && stored !== wordingOf(autoLayout(savedWorkflow));
+  if (stored === wordingOf(nodes) || !(isNews || fromRound)) return true;
+  const why = isNews
+    ? '다른 창에서 이 워크플로우를 고쳐 저장했어요.'
+    : '지금 보이는 노드는 지난 회차의 것이에요.';
+  return confirmDialog(`${why} 저장하면 저장된 워크플로우의 노드가 이 노드로 바뀌고, 되돌릴 수 없어요.`, {
+    okLabel: '바꿔서 저장',
+    danger: true,
+  });
+}
 
 /**
  * A node that is saved anew takes the results on the page along, and of the library only what will come. Those of an
@@ -84,11 +90,10 @@ function showSaved(saved: Workflow): void {
 
 /** The workflow as the service now has it; nothing when the user would not name it, or not replace what was saved. */
 async function save(): Promise<Workflow | undefined> {
-  const { workflow: open, savedWorkflow, merged, fromRound } = get();
+  const { workflow: open, savedWorkflow, merged } = get();
   if (!open) return undefined;
   const isNew = !open.id || open.builtin || merged;
-  const mustAsk = !isNew && fromRound && savedWorkflow && replacesOthers(savedWorkflow);
-  if (mustAsk && !(await mayReplaceSaved())) return undefined;
+  if (!isNew && !(await mayReplaceSaved(open.id))) return undefined;
   const name = isNew || open.name === DEFAULT_NAME ? await askName(open) : open.name;
   if (name === null) return undefined;
   const workflow = { ...open, name };

@@ -93,10 +93,16 @@ export const useCanvas = create<CanvasState>(() => ({
 
 export const { getState: get, setState: set } = useCanvas;
 
+/** Whether the user has changed the nodes. Where the cards of a round were pushed to is no loss. */
+export function hasEditedNodes({ nodes, untouched, fromRound }: CanvasState): boolean {
+  const [now, before] = [nodes, untouched].map((list) => contentOf(list, { places: !fromRound }));
+  return now !== before;
+}
+
 /** Whether the user has made something of the workflow that no save and no round has. */
-export const hasUnsavedWork = ({ workflow, openedName, nodes, untouched, imported }: CanvasState) =>
-  workflow !== undefined &&
-  (imported || workflow.name !== openedName || contentOf(nodes) !== contentOf(untouched));
+export const hasUnsavedWork = (state: CanvasState) =>
+  state.workflow !== undefined &&
+  (state.imported || state.workflow.name !== state.openedName || hasEditedNodes(state));
 
 export const findNode = (id: string, { nodes } = get()) => nodes.find((node) => node.id === id);
 
