@@ -109,6 +109,7 @@ test('the Canvas is left without a question, unless that would lose work', async
     () => leaveBy('메시지'),
     () => leaveBy('🧩 다른 것'),
     () => page.getByRole('button', { name: '＋ 새로 만들기' }).click(),
+    () => page.evaluate(() => history.forward()),
   ]) {
     await leave();
     await page.getByRole('button', { name: '머무르기' }).click();

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { type AroundNavHandler, Redirect, Route, Router, Switch } from 'wouter';
 import { SignedIn } from '../../lib/account/signed-in.tsx';
 import { applyTheme, savedTheme } from '../../lib/host/appearance.ts';
-import { mayLeaveTool } from '../../lib/ui/leaving.ts';
+import { askBeforeGoingBack, mayLeaveTool } from '../../lib/ui/leaving.ts';
 import { ToolPage } from './tool-page.tsx';
 import { TopBar } from './top-bar.tsx';
 
@@ -18,6 +18,7 @@ export function StudioLayout() {
   useEffect(() => {
     document.title = 'TAVO LABS Studio';
     applyTheme(savedTheme());
+    return askBeforeGoingBack();
   }, []);
   return (
     <SignedIn>

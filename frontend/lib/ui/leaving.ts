@@ -21,3 +21,19 @@ export async function mayLeaveTool(): Promise<boolean> {
     cancelLabel: '머무르기',
   });
 }
+
+/** Going back in the history follows no link that could ask. Gives what ends the watch. */
+export function askBeforeGoingBack(): () => void {
+  const onNavigate = async (event: NavigateEvent) => {
+    const { navigationType, destination, cancelable } = event;
+    // Where another page is loaded, the browser asks.
+    if (!canvasWouldLose || navigationType !== 'traverse' || !destination.sameDocument || !cancelable) return;
+    event.preventDefault();
+    if (!(await mayLeaveTool())) return;
+    holdCanvas(false);
+    navigation.traverseTo(destination.key);
+  };
+  // Not every browser has it.
+  window.navigation?.addEventListener('navigate', onNavigate);
+  return () => window.navigation?.removeEventListener('navigate', onNavigate);
+}
