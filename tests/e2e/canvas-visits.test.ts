@@ -125,14 +125,16 @@ test('the Canvas is left without a question, unless that would lose work', async
 });
 
 test('rounds are looked through without a question, unless an imported result would be lost', async () => {
-  const { frame, open, run, select, prompt, sees, read, card, button, drag, dropTile } = await canvasUser();
+  const { page, frame, open, run, select, prompt, sees, read, card, button, drag, dropTile } =
+    await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
   await run('n1');
-  await frame.locator('body').evaluate(() => location.reload());
+  await page.reload();
   await select('n1');
   await prompt.fill('강');
   await run('n1');
-  const [, mountain] = await read('/generations');
+  const [river, mountain] = await read('/generations');
+  const picture = () => card('n1').locator('img').getAttribute('src');
 
   const chooser = frame.getByTitle('이 워크플로우를 돌린 회차');
   await chooser.selectOption('1회차 · 결과 1개');
@@ -141,11 +143,18 @@ test('rounds are looked through without a question, unless an imported result wo
   await chooser.selectOption('2회차 · 결과 1개 (최근)');
   await sees('2회차 결과를 보고 있습니다.');
 
+  await page.reload();
+  await expect.poll(picture).toBe(river.outputs[0]);
   await dropTile(card('n1'), { ...mountain, wf });
   await sees('n1 노드에 라이브러리 결과를 가져왔습니다.');
   await chooser.selectOption('1회차 · 결과 1개');
   await button('취소').click();
-  expect(await card('n1').locator('img').getAttribute('src')).toBe(mountain.outputs[0]);
+  expect(await picture()).toBe(mountain.outputs[0]);
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByRole('button', { name: '나가기' }).click();
+  await page.waitForURL('**/mail');
+  await page.goBack();
+  await expect.poll(picture).toBe(river.outputs[0]);
 });
 
 test('a run replaces what another window has saved only after a question', async () => {

@@ -49,10 +49,15 @@ async function readWithCopies(id: string): Promise<ReadRound[]> {
   return (await Promise.all([readRound(id), copy ? readWithCopies(copy) : []])).flat();
 }
 
-/** What was made after the last save is there. */
-async function readNewestRound(workflowId: string): Promise<ReadRound[]> {
+/**
+ * What was made after the last save is there. A newest round that has made nothing may hold an import that was never
+ * saved, in the place of what the one before has.
+ */
+async function readNewestRounds(workflowId: string): Promise<ReadRound[]> {
   const { runs } = await studioApi.listWorkflowRuns(workflowId).catch(() => ({ runs: [] }));
-  return runs[0] ? [await readRound(runs[0].id)] : [];
+  const maker = runs.findIndex(({ count }) => count > 0);
+  const newest = runs.filter((_, index) => index === 0 || index === maker);
+  return Promise.all(newest.reverse().map(({ id }) => readRound(id)));
 }
 
 /** Lays what a round has over what was saved, where the nodes are still the same. Gives the round if all of them are. */
@@ -101,7 +106,7 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     const [id, nodeId, roundId] = [query.get('wf'), query.get('node'), query.get('rid')];
     const [workflow, rounds = []] = await Promise.all([
       id ? studioApi.getWorkflow(id).catch(failToOpen) : undefined,
-      id && !nodeId ? (roundId ? readWithCopies(roundId) : readNewestRound(id)) : undefined,
+      id && !nodeId ? (roundId ? readWithCopies(roundId) : readNewestRounds(id)) : undefined,
       loadModels().then((models) => set({ models })),
     ]).finally(() => set({ user }));
     if (!workflow) return;
