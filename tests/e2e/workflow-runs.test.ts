@@ -21,6 +21,8 @@ test('a poster from the market is paid for once, whatever is reloaded', async ()
   await frame.getByAltText('가을 축제').waitFor();
   await button('완료').click();
   await sees('✓ 완료');
+  await page.reload();
+  await frame.getByAltText('가을 축제').waitFor();
   const [run] = await runs('wf_sample_poster');
   expect(jobs).toMatchObject([{ session_id: `w${run?.id}_n2`, params: { aspect_ratio: '3:4' } }]);
 });

@@ -49,17 +49,20 @@ const { getState: bound, setState: changeBound } = useBinding;
 
 export const boundWorkflowId = () => bound().binding?.wf ?? '';
 
-/** Nothing when the address names no step that this page may do. */
+/** Nothing when the address names no step that its run has reached. One that is done already may only be looked at. */
 export async function judgeRunRequest({ query, tab }: PageRequest) {
   const [wf, runId, index] = [query.get('wf'), query.get('rid'), query.get('step') ?? ''];
   if (!wf || !runId || !/^\d+$/.test(index)) return undefined;
   const step = Number(index);
   const run = await fetchRun(runId);
   const canvas = run?.mode === 'canvas';
-  if (run?.wf !== wf || !(canvas || run.done === step)) return undefined;
+  if (run?.wf !== wf || !(canvas || run.done >= step)) return undefined;
   const flow = await studioApi.getWorkflow(wf).catch(() => undefined);
   const node = flow?.graph.nodes[step];
-  return flow && node?.type === tab ? { binding: { wf, runId, step, flow, node, canvas }, run } : undefined;
+  const isDone = !canvas && run.done > step;
+  return flow && node?.type === tab
+    ? { binding: { wf, runId, step, flow, node, canvas }, run, isDone }
+    : undefined;
 }
 
 export const stepSession = ({ runId, node }: RunBinding) => nodeSessionId(runId, node.id);

@@ -136,7 +136,7 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   const judging = judgeRunRequest(request);
   const looking = judging.then((accepted) => lookUp(request, accepted?.binding));
   const [accepted, found] = await Promise.all([judging, looking, loadCatalog()]);
-  const { binding, run } = accepted ?? {};
+  const { binding, run } = accepted && !accepted.isDone ? accepted : {};
   const chat = tab === 'text' && binding && run ? chatIn(run, binding.node) : undefined;
   const hasBegun = Boolean(found || chat);
   const wanted =
@@ -145,7 +145,7 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   else if (binding || (!session && !reuse)) beginAnew(wanted);
   if (!found && chat) change({ prompt: '', messages: chat });
   // What the address prepares for a step has been used once the step has results.
-  if (!found || !binding) applyRequest(wanted);
+  if (!found || !accepted) applyRequest(wanted);
   if (binding) bind(binding);
   change({ ready: true });
 
