@@ -169,3 +169,23 @@ test('a run replaces what another window has saved only after a question', async
   expect((await workflow(wf)).graph).toMatchObject(graph);
   expect(jobs).toHaveLength(1);
 });
+
+test('what was under way when its node was edited is not taken for a result of the new prompt', async () => {
+  const { page, open, run, select, prompt, button, sees, card, done, runs, post, read } = await canvasUser();
+  const wf = await open(
+    { id: 'n1', type: 'image', prompt: '산' },
+    { id: 'n2', type: 'text', prompt: '바다' },
+  );
+  await run('n2');
+  await page.reload();
+  await select('n1');
+  await prompt.fill('강');
+  await button('저장').click();
+  await sees('저장했습니다.');
+  const session_id = `w${(await runs(wf))[0]?.id}_n1`;
+  await post('/generate/jobs', { model_id: 'sample-image', params: { prompt: '산' }, session_id });
+  await expect.poll(async () => (await read('/generations')).length).toBe(2);
+  await page.reload();
+  await card('n2').getByText('바다').first().waitFor();
+  expect(await done()).toEqual(['n2']);
+});

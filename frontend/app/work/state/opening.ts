@@ -69,7 +69,9 @@ function layOver({ id, run: found, items }: ReadRound, workflowId: string) {
     return node && (!run || isSameIn(run, node));
   };
   const told = { outputs: only(run?.outputs ?? {}, isAsThen), chats: only(run?.chats ?? {}, isAsThen) };
-  const results = roundResults({ graph: { nodes }, ...told }, items);
+  // What was still under way when its node was edited came after the edit, and is for the old node all the same.
+  const graph = { nodes: nodes.filter((node) => isAsThen(node.id)) };
+  const results = roundResults({ graph, ...told }, items);
   const isLonger = (nodeId: string) => {
     const [own, theirs] = [chats[nodeId] ?? [], results.chats[nodeId] ?? []];
     return own.length > theirs.length && own.at(-1)?.content === theirs.at(-1)?.content;
