@@ -158,8 +158,20 @@ test('rounds are looked through without a question, unless an imported result wo
 });
 
 test('a run replaces what another window has saved only after a question', async () => {
-  const { page, open, run, button, sees, jobs, workflow } = await canvasUser();
+  const { page, open, run, button, prompt, sees, jobs, workflow } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  // Its own save is no other window's, even when it could not be read back.
+  const requests: string[] = [];
+  await page.route(`**/api/workflows/${wf}`, (route) => {
+    const isReadBack = requests.at(-1) === 'PUT';
+    requests.push(route.request().method());
+    return isReadBack ? route.abort() : route.continue();
+  });
+  await prompt.fill('강');
+  await button('저장').click();
+  await sees('저장 실패: ');
+  await page.unroute(`**/api/workflows/${wf}`);
+  await prompt.fill('들');
   await run('n1');
   const graph = { nodes: [{ id: 'n1', type: 'image', prompt: '바다' }] };
   await page.request.put(`/api/workflows/${wf}`, { data: { name: '내 것', graph } });

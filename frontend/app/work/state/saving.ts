@@ -104,12 +104,10 @@ async function save(): Promise<Workflow | undefined> {
   const draft = draftOf(workflow);
   const reply = await studioApi.upsertWorkflow(draft, isNew ? '' : open.id).catch(failWith('저장 실패: '));
   const id = isNew ? reply.id : open.id;
-  if (isNew) {
-    // It exists now, whatever fails next: another save must not make a second one.
-    const created = { ...draft, id, builtin: false };
-    leaveRound();
-    set({ workflow: created, savedWorkflow: created, merged: false, dirty: true });
-  }
+  if (isNew) leaveRound();
+  // Whatever fails next: another save must neither make a second one nor take this one for another window's.
+  const stored = { ...draft, id, builtin: false };
+  set({ workflow: stored, savedWorkflow: stored, merged: false, dirty: true });
   tellHost({ type: 'qd:credit' });
   const saved = await studioApi.getWorkflow(id).catch(failWith('저장 실패: '));
   await workflowFolder(saved);
