@@ -9,7 +9,7 @@ type Color = readonly [red: number, green: number, blue: number];
 type Draw = (context: OffscreenCanvasRenderingContext2D, size: Size) => void;
 
 const compositors: Record<'gpu' | 'canvas', Compositor> = {
-  gpu: new GpuCompositor(() => {}),
+  gpu: new GpuCompositor({ onLost() {}, onRestored() {} }),
   canvas: new CanvasCompositor(),
 };
 

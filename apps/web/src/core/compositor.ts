@@ -41,7 +41,7 @@ function existing(): Compositor {
 
 function create(): Compositor {
   try {
-    return new GpuCompositor(onRestored);
+    return new GpuCompositor({ onLost: forgetFrames, onRestored });
   } catch {
     return new CanvasCompositor();
   }
@@ -50,7 +50,7 @@ function create(): Compositor {
 /** Starts the GPU; fails on a machine without one, where frames are then drawn on a plain canvas. */
 export async function initializeGpu(): Promise<void> {
   if (compositor instanceof GpuCompositor) return;
-  const gpu = new GpuCompositor(onRestored);
+  const gpu = new GpuCompositor({ onLost: forgetFrames, onRestored });
   await gpu.chooseTransfer();
   compositor ??= gpu;
 }

@@ -21,6 +21,7 @@ export {
 } from './compositor.ts';
 export type { Box, Capture, FrameTime, Pixels, Size } from './compositor-types.ts';
 export type { EffectPass } from './frame.ts';
+export { GPU_LOST } from './gpu/compositor.ts';
 export {
   formatTimecode,
   lastFrameTime,

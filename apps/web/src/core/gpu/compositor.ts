@@ -18,7 +18,8 @@ import { type Target, targetOf } from './targets.ts';
 import { TextureStore } from './textures.ts';
 import { AS_BYTES, fastestTransfer, type Transfer } from './transfer.ts';
 
-const LOST = '그래픽 장치와 연결이 끊겼어요. 잠시 뒤 다시 시도해 주세요.';
+/** A browser whose GPU fails again and again gives it back no more: only a new start helps then. */
+export const GPU_LOST = '그래픽 장치와 연결이 끊겼어요. 잠시 기다려도 그대로면 앱을 다시 시작해 주세요.';
 
 /** All that goes with a GPU context when it is lost. */
 function createStage(gl: WebGL2RenderingContext) {
@@ -46,8 +47,8 @@ export class GpuCompositor implements Compositor {
   /** What those bytes show, when that is known. */
   #last: PaintedFrame | null = null;
 
-  /** `onRestored` hears when a lost GPU is back: it remembers no texture. */
-  constructor(onRestored: () => void) {
+  /** When a lost GPU is back, it remembers no texture. */
+  constructor({ onLost, onRestored }: { onLost: () => void; onRestored: () => void }) {
     const gl = this.canvas.getContext('webgl2', {
       antialias: false,
       depth: false,
@@ -57,7 +58,10 @@ export class GpuCompositor implements Compositor {
     this.#gl = gl;
     this.#stage = createStage(gl);
     // The browser gives a lost context back only to those who ask for it here.
-    this.canvas.addEventListener('webglcontextlost', (event) => event.preventDefault());
+    this.canvas.addEventListener('webglcontextlost', (event) => {
+      event.preventDefault();
+      onLost();
+    });
     this.canvas.addEventListener('webglcontextrestored', () => {
       // Only a canvas that is sized anew shows what is drawn from now on, on the page as well as in a film.
       const { width } = this.canvas;
@@ -132,10 +136,10 @@ export class GpuCompositor implements Compositor {
     while (gl.getError() !== gl.NO_ERROR);
     return {
       lost: new Promise((_resolve, reject) => {
-        this.canvas.addEventListener('webglcontextlost', () => reject(new Error(LOST)), { once: true });
+        this.canvas.addEventListener('webglcontextlost', () => reject(new Error(GPU_LOST)), { once: true });
       }),
       check: () => {
-        if (this.#stage !== stage || !stage.device.isAnswering()) throw new Error(LOST);
+        if (this.#stage !== stage || !stage.device.isAnswering()) throw new Error(GPU_LOST);
         if (gl.getError() !== gl.NO_ERROR)
           throw new Error('그래픽 장치가 영상을 다 그리지 못했어요. 해상도를 낮춰 주세요.');
       },
@@ -190,6 +194,6 @@ export class GpuCompositor implements Compositor {
   }
 
   #failWhenLost(): void {
-    if (this.#gl.isContextLost()) throw new Error(LOST);
+    if (this.#gl.isContextLost()) throw new Error(GPU_LOST);
   }
 }

@@ -418,3 +418,16 @@ test('a frame goes to the library once, under the name of its file', async () =>
   expect([sent.name, sent.data_url.slice(0, 22)]).toEqual(['Test-00-00-00-00', 'data:image/png;base64,']);
   await expect.element(menu).toBeEnabled();
 });
+
+test('while the graphics card is lost the preview says so, and then shows its picture again', async () => {
+  await openPreview(photo('A', 0, 0));
+  const canvas = document.querySelector('canvas');
+  const card = canvas?.getContext('webgl2')?.getExtension('WEBGL_lose_context');
+  const message = page.getByRole('status').filter({ hasText: '그래픽 장치와 연결이 끊겼어요' });
+  const lost = new Promise((resolve) => canvas?.addEventListener('webglcontextlost', resolve));
+  card?.loseContext();
+  await lost;
+  await expect.element(message).toBeVisible();
+  card?.restoreContext();
+  await expect.element(message).not.toBeInTheDocument();
+});

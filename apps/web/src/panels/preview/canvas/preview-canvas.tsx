@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { GPU_LOST } from '../../../core/index.ts';
 import type { EditorCore } from '../../../editor/core.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
 import type { CanvasSize, ProjectSettings } from '../../../model/project/types.ts';
@@ -39,18 +40,22 @@ export function PreviewCanvas({ settings }: { settings: ProjectSettings }) {
   const { sceneLeft, sceneTop, sceneWidth, sceneHeight } = usePreviewViewport();
   const box = useRef<HTMLDivElement>(null);
 
+  const [problems, setProblems] = useState('');
   // The page has one canvas for all pictures: it is on loan here.
   useLayoutEffect(() => {
     const canvas = renderer.getOutputCanvas();
     const place = box.current;
     canvas.className = 'block size-full';
     place?.append(canvas);
+    // The picture is gone until the next frame is drawn.
+    const onLost = () => setProblems(GPU_LOST);
+    canvas.addEventListener('webglcontextlost', onLost);
     return () => {
+      canvas.removeEventListener('webglcontextlost', onLost);
       if (canvas.parentElement === place) canvas.remove();
     };
   }, [renderer]);
 
-  const [problems, setProblems] = useState('');
   const [frames] = useState(() => new FrameKeeper((drawn) => setProblems(drawn.problems.join('\n'))));
   useEffect(() => onFrameOutdated(frames.invalidate), [frames]);
   useRafLoop(() => {
