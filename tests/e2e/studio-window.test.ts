@@ -116,7 +116,7 @@ test("only the tool in the host's frame can open another one, and only the edito
   await picker.waitFor();
 });
 
-test('an edit made right before another tool is chosen is kept', async () => {
+test('an edit made right before another tool opens is kept, and so is a title that is still being typed', async () => {
   const page = await visit('/editor/projects');
   await signUp(page);
   await page.goto('/studio/edit');
@@ -124,10 +124,12 @@ test('an edit made right before another tool is chosen is kept', async () => {
   await editor.getByRole('button', { name: '새 프로젝트' }).first().click();
   await editor.getByRole('button', { name: '텍스트', exact: true }).first().click();
   await editor.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();
-  await page.getByRole('link', { name: '메시지' }).click();
+  await editor.getByRole('textbox', { name: '내용' }).fill('새 제목');
+  // A real press would end the typing first; a step back, or another tool's request, doesn't.
+  await page.getByRole('link', { name: '메시지' }).dispatchEvent('click');
   await page.getByRole('link', { name: '편집기' }).click();
   await editor.locator('main a').first().click();
-  await editor.getByRole('region', { name: 'Timeline' }).getByText('기본 텍스트').waitFor();
+  await editor.getByRole('region', { name: 'Timeline' }).getByText('새 제목').waitFor();
 });
 
 test('a press on the ruler gives the editor the keys, wherever they were', async () => {

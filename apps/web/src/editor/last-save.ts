@@ -1,3 +1,4 @@
+import { leaveField } from '../lib/dom.ts';
 import { getProjectDurationFromScenes } from '../model/project/scenes.ts';
 import { storageService } from '../storage/storage-service.ts';
 import type { Editor } from './editor.ts';
@@ -12,6 +13,7 @@ export function saveWhenTakenAway({ project, save }: Pick<Editor, 'project' | 's
   opening.then(
     (last) => {
       const store = () => {
+        leaveField();
         const active = project.getActiveOrNull();
         if (!active || !save.getIsDirty()) return;
         const duration = getProjectDurationFromScenes(active);

@@ -11,6 +11,11 @@ export function isTyping(): boolean {
   return focused ? isTypableDOMElement({ element: focused }) : false;
 }
 
+/** What is being typed becomes an edit when its field is left. */
+export function leaveField(): void {
+  if (isTyping()) (document.activeElement as HTMLElement).blur();
+}
+
 interface KeyPress {
   readonly keyCode: number;
   readonly isComposing?: boolean;

@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { listenForShortcuts } from '../../actions/key-listener.ts';
 import { saveWhenTakenAway } from '../../editor/last-save.ts';
 import { useEditor } from '../../editor/use-editor.ts';
-import { isTyping } from '../../lib/dom.ts';
+import { leaveField } from '../../lib/dom.ts';
 import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
 import { useEditorActions } from './use-editor-actions.ts';
 import { useEditorSelectionScope } from './use-editor-selection-scope.ts';
@@ -23,8 +23,7 @@ export function ProjectBindings() {
 
   useEffect(() => {
     const ask = (event: BeforeUnloadEvent) => {
-      // What is being typed becomes an edit when its field is left.
-      if (isTyping()) (document.activeElement as HTMLElement).blur();
+      leaveField();
       if (save.getIsDirty() || project.getExportState().isExporting) event.preventDefault();
     };
     // A window out of sight may be closed without a question.
