@@ -9,7 +9,7 @@ import { IMPORT_TEXT_LIMIT, isImport, type Point } from '../rules/nodes.ts';
 import { resultOf, transcriptToChat } from '../rules/results.ts';
 import { addNode, clearResults, updateNode } from './editing.ts';
 import { mergeWorkflow } from './opening.ts';
-import { ensureRound } from './round.ts';
+import { ensureRound, writeGraph } from './round.ts';
 import { showChat, showResult } from './running.ts';
 import { failWith, findNode, get, set, whileBusy } from './store.ts';
 
@@ -108,6 +108,8 @@ async function takeResult(nodeId: string, item: Generation): Promise<void> {
   clearResults(downstreamOf(get().nodes, nodeId));
   if (item.modality === 'text') showChat(nodeId, transcriptToChat(item));
   set({ error: '', imported: true });
+  // A round that has the value before the node's new mark would show it for the node as it was.
+  await writeGraph();
   await showResult(nodeId, value, {
     tooLarge: '가져온 결과가 너무 커서 실행 기록에 들어가지 않습니다 — 다음 노드가 참조할 수 없어요.',
     roundGone: '실행 기록이 사라졌습니다(회차 정리·계정 전환) — 다시 시도해주세요.',
