@@ -68,6 +68,7 @@ export async function canvasUser({ minutesAhead = 0 } = {}) {
       await sees(`${id} 노드 실행 완료`);
     },
 
+    /** Ends when a double click counts again. */
     async drag(from: Locator, to: Locator | [number, number]) {
       const [x, y] = await middleOf(from);
       await page.mouse.move(x, y);
@@ -75,6 +76,7 @@ export async function canvasUser({ minutesAhead = 0 } = {}) {
       const [toX, toY] = Array.isArray(to) ? [x + to[0], y + to[1]] : await middleOf(to);
       await page.mouse.move(toX, toY, { steps: 3 });
       await page.mouse.up();
+      await page.waitForTimeout(300);
     },
 
     /** Drops what the library would hand over. */
