@@ -106,10 +106,10 @@ async function takeResult(nodeId: string, item: Generation): Promise<void> {
   // A workflow that was never saved has no round: its first takes the page's values along.
   if (get().savedWorkflow) await ensureRound();
   clearResults(downstreamOf(get().nodes, nodeId));
-  if (item.modality === 'text') showChat(nodeId, transcriptToChat(item));
   set({ error: '', imported: true });
-  // A round that has the value before the node's new mark would show it for the node as it was.
+  // A round that has the result before the node's new mark would show it for the node as it was.
   await writeGraph();
+  if (item.modality === 'text') showChat(nodeId, transcriptToChat(item));
   await showResult(nodeId, value, {
     tooLarge: '가져온 결과가 너무 커서 실행 기록에 들어가지 않습니다 — 다음 노드가 참조할 수 없어요.',
     roundGone: '실행 기록이 사라졌습니다(회차 정리·계정 전환) — 다시 시도해주세요.',
