@@ -1,8 +1,23 @@
 import { useEffect, useState } from 'react';
 import { studioApi, type User } from '../../lib/api/index.ts';
+import { carryOut, forgetOrder, openOrders } from '../../lib/runs/orders.ts';
 
 /** Raised in the host's window whenever credits may have changed; lists of results reload then too. */
 export const CREDIT_EVENT = 'st:credit';
+
+const followed = new Set<string>();
+
+/** Jobs go on when their page has gone: the lists and the balance change when they end. */
+export function followOrders(): void {
+  for (const order of openOrders().filter(({ idempotency_key }) => !followed.has(idempotency_key))) {
+    followed.add(order.idempotency_key);
+    const end = () => dispatchEvent(new Event(CREDIT_EVENT));
+    // What a node waits for is for its workflow to forget.
+    carryOut(order)
+      .then(() => order.made || forgetOrder(order))
+      .then(end, end);
+  }
+}
 
 export function useCreditEvent(onChange: () => void): void {
   useEffect(() => {

@@ -3,7 +3,7 @@ import { Redirect, useLocation, useRouter } from 'wouter';
 import { buildOpenUrl, forwardParams } from '../../lib/host/open-request.ts';
 import { findTool } from '../../lib/host/tools.ts';
 import { holdCanvas, mayLeaveTool } from '../../lib/ui/leaving.ts';
-import { CREDIT_EVENT } from './credits.ts';
+import { CREDIT_EVENT, followOrders } from './credits.ts';
 import { SessionRail } from './session-rail.tsx';
 import { WorkflowRail } from './workflow-rail.tsx';
 
@@ -20,10 +20,20 @@ export function ToolPage({ id }: { id: string }) {
 
   const tool = findTool(id);
   const query = new URLSearchParams(search);
-  const src = `${tool?.src}${forwardParams(query)}`;
-  const frameKey = `${src} ${fresh}`;
+  // The page in the frame has gone on to what the address names by now: it must not be loaded again for that.
+  const own = useRef<{ search: string; src: string }>(undefined);
+  const left = useRef(0);
+  if (own.current && own.current.search !== search) {
+    own.current = undefined;
+    left.current++;
+  }
+  const src = own.current?.src ?? `${tool?.src}${forwardParams(query)}`;
+  const frameKey = `${src} ${fresh} ${left.current}`;
   // biome-ignore lint/correctness/useExhaustiveDependencies: each frame begins with nothing to lose
   useEffect(() => () => holdCanvas(false), [frameKey]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each frame may leave jobs behind
+  useEffect(followOrders, [frameKey]);
 
   useEffect(() => {
     const onMessage = (event: MessageEvent) => {
@@ -31,6 +41,12 @@ export function ToolPage({ id }: { id: string }) {
       if (!tool || event.source !== tool || event.origin !== location.origin) return;
       if (event.data?.type === 'qd:credit') dispatchEvent(new Event(CREDIT_EVENT));
       if (event.data?.type === 'qd:dirty' && id === 'canvas') holdCanvas(event.data.dirty === true);
+      if (event.data?.type === 'qd:place' && id === 'canvas') {
+        const address = buildOpenUrl({ ...event.data, app: 'canvas' });
+        if (!address || address.endsWith(search || '?')) return;
+        own.current = { search: address.slice(address.indexOf('?')), src };
+        navigate(address, { replace: true });
+      }
       if (event.data?.type === 'qd:open') {
         const address = buildOpenUrl(event.data);
         if (!address) return;
@@ -40,7 +56,7 @@ export function ToolPage({ id }: { id: string }) {
     };
     addEventListener('message', onMessage);
     return () => removeEventListener('message', onMessage);
-  }, [navigate, id]);
+  }, [navigate, id, search, src]);
 
   if (!tool) return <Redirect to="/studio/image" replace />;
   const onNew = async () => {

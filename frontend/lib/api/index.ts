@@ -24,7 +24,7 @@ export const studioApi = {
   ...socialApi,
 };
 
-export { FailedJob } from './jobs.ts';
+export { FailedJob, newIdempotencyKey, type StartJob } from './jobs.ts';
 export type * from './records.ts';
 export {
   adminFetch,

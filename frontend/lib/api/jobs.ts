@@ -10,7 +10,7 @@ export function newIdempotencyKey(): string {
   return `ik_${uniqueText()}`;
 }
 
-interface StartJob {
+export interface StartJob {
   model_id: string;
   params: Record<string, unknown>;
   session_id?: string;
@@ -49,15 +49,11 @@ interface RunOptions {
   save?: boolean;
 }
 
-/** Starts a job and follows it to its end; lost connections on the way do not end it. */
-async function runGeneration(
-  model_id: string,
-  params: Record<string, unknown>,
-  session_id = '',
-  workflow_id = '',
-  { onProgress, save = true }: RunOptions = {},
+/** Follows a job to its end; lost connections on the way do not end it. */
+async function finishGenerationJob(
+  started: GenerationJob,
+  onProgress?: RunOptions['onProgress'],
 ): Promise<GenerationResult> {
-  const started = await startGenerationJob({ model_id, params, session_id, workflow_id, save });
   const begin = Date.now();
   let job = started;
   while (isWorking(job)) {
@@ -77,7 +73,7 @@ async function runGeneration(
   }
   if (job.state !== 'done') throw new FailedJob(job.error || '생성에 실패했습니다.');
   return {
-    model_id: job.model_id ?? model_id,
+    model_id: job.model_id ?? '',
     credits: job.credits ?? 0,
     outputs: job.outputs ?? [],
     ...(job.generation_id !== undefined && { generation_id: job.generation_id }),
@@ -85,4 +81,15 @@ async function runGeneration(
   };
 }
 
-export const jobsApi = { startGenerationJob, getGenerationJob, runGeneration };
+async function runGeneration(
+  model_id: string,
+  params: Record<string, unknown>,
+  session_id = '',
+  workflow_id = '',
+  { onProgress, save = true }: RunOptions = {},
+): Promise<GenerationResult> {
+  const started = await startGenerationJob({ model_id, params, session_id, workflow_id, save });
+  return { ...(await finishGenerationJob(started, onProgress)), model_id: started.model_id ?? model_id };
+}
+
+export const jobsApi = { startGenerationJob, getGenerationJob, finishGenerationJob, runGeneration };

@@ -6,6 +6,7 @@ type HostMessage =
   | { type: 'qd:credit' | 'qd:focus' | 'qd:close' }
   | { type: 'qd:title'; title: string }
   | { type: 'qd:dirty'; dirty: boolean }
+  | { type: 'qd:place'; wf: string; runId: string }
   | { type: 'qd:cycle'; back: boolean };
 
 /** Whether the message went out: it doesn't when no host frames the page. */
@@ -21,3 +22,13 @@ export function tellHost(message: HostMessage): boolean {
 
 export const openTool = (request: Omit<OpenRequest, 'type'>): boolean =>
   tellHost({ type: 'qd:open', ...request });
+
+/** What the Canvas shows by now: the address follows, so that a reload and the way back lead there. */
+export function tellPlace(wf: string, runId: string): void {
+  if (!tellHost({ type: 'qd:place', wf, runId }))
+    history.replaceState(
+      null,
+      '',
+      `?${new URLSearchParams({ embed: '1', wf, ...(runId && { rid: runId }) })}`,
+    );
+}

@@ -45,7 +45,7 @@ export function setRunOwner(userId: string | undefined): void {
   writeStored(OWNER_KEY, userId ?? '');
 }
 
-const owner = () => readStored(OWNER_KEY);
+export const owner = () => readStored(OWNER_KEY);
 
 const stored = (key: string): Partial<RunMirror & { owner: string }> => readStoredRecord(key);
 

@@ -5,8 +5,10 @@ import { openTool } from '../../../lib/host/messages.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
 import { nodeSessionId } from '../../../lib/runs/ids.ts';
+import { keepResult } from '../../../lib/runs/kept.ts';
 import { isSameIn } from '../../../lib/runs/marks.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
+import type { MadeFor } from '../../../lib/runs/orders.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { commitStep, fetchRun, followRun, runFolder, setRunOutput } from '../../../lib/runs/run-store.ts';
 import { openStep } from '../../../lib/runs/start.ts';
@@ -48,6 +50,17 @@ export const useBinding = create<Bound>(() => ({
 const { getState: bound, setState: changeBound } = useBinding;
 
 export const boundWorkflowId = () => bound().binding?.wf ?? '';
+
+/** What the page makes, until the user sends it. */
+export const boundNode = (): MadeFor | undefined => {
+  const { binding } = bound();
+  return binding && { run: binding.runId, id: binding.node.id, since: binding.node.since, isTrial: true };
+};
+
+export const boundSession = () => {
+  const { binding } = bound();
+  return binding ? stepSession(binding) : '';
+};
 
 /** Nothing when the address names no step that its run has reached. One that is done already may only be looked at. */
 export async function judgeRunRequest({ query, tab }: PageRequest) {
@@ -115,9 +128,15 @@ export async function fileUnderRun(): Promise<void> {
   const { binding, seenChats } = bound();
   if (!binding) return;
   const { tab, messages, session } = workspace();
+  const { wf, flow, node, runId } = binding;
+  const chat = messages.map(({ role, content }) => ({ role, content }));
+  // Of a chat, the last answer counts.
+  const value = chat.findLast(({ role }) => role === 'assistant')?.content;
   const [saved] = await Promise.all([
-    tab === 'text' && saveNodeChat(binding.runId, binding.node.id, messages),
-    moveToFolder(binding.runId, session),
+    tab === 'text' && saveNodeChat(runId, node.id, messages),
+    tab === 'text' && value && setRunOutput(runId, node.id, value),
+    tab === 'text' && !flow.builtin && keepResult(wf, node, { value, chat, sid: session }).catch(() => {}),
+    moveToFolder(runId, session),
   ]);
   if (saved) mergeChats(saved, seenChats);
 }
@@ -147,9 +166,10 @@ async function commit(
   if (!value) return showError('이 단계의 결과가 아직 없습니다.');
   changeBound({ committing: true });
   try {
-    const { runId, step, node } = binding;
+    const { wf, runId, step, node, flow } = binding;
     // After a failure here, a step that is committed already was committed by us.
     const run = (await commitStep(runId, step, node.id, value)) || (failed && (await ownRun(binding)));
+    if (run && !flow.builtin) await keepResult(wf, node, { value });
     showError('');
     await after(binding, run);
     changeBound({ committing: false, failed: false });
@@ -188,8 +208,15 @@ export async function sendResultToCanvas(url?: string): Promise<void> {
     return showError('이 창의 결과가 아닙니다.');
   const value = url || stepResult();
   if (!value) return showError('이 노드의 결과가 아직 없습니다.');
-  if (!(await setRunOutput(binding.runId, binding.node.id, value)))
-    return showError('Canvas 로 보내지 못했습니다.');
+  const { wf, node, flow } = binding;
+  const isSent =
+    (await setRunOutput(binding.runId, node.id, value)) &&
+    (flow.builtin ||
+      (await keepResult(wf, node, { value }).then(
+        () => true,
+        () => false,
+      )));
+  if (!isSent) return showError('Canvas 로 보내지 못했습니다.');
   changeBound({ sent: value });
   showError('');
 }

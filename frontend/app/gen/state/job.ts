@@ -1,14 +1,39 @@
-import { isUnanswered, reasonOf, statusOf, studioApi } from '../../../lib/api/index.ts';
+import { isUnanswered, reasonOf, statusOf } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
+import { carryOut, forgetOrder, type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
 import type { Params } from '../rules/models.ts';
-import { boundWorkflowId } from './binding.ts';
-import { change, ensureSession, whileBusy } from './workspace.ts';
+import { boundNode, boundWorkflowId } from './binding.ts';
+import { change, ensureSession, showError, whileBusy, workspace } from './workspace.ts';
+
+const follow = (order: Order) => carryOut(order, (jobState) => change({ jobState }));
 
 /** A job whose result the library keeps under the tab's session. */
-export const runJob = (modelId: string, params: Params) =>
-  studioApi.runGeneration(modelId, params, ensureSession(), boundWorkflowId(), {
-    onProgress: (jobState) => change({ jobState }),
-  });
+export async function runJob(model_id: string, params: Params) {
+  const place = { session_id: ensureSession(), workflow_id: boundWorkflowId() };
+  const order = placeOrder({ model_id, params, ...place }, boundNode());
+  const result = await follow(order);
+  forgetOrder(order);
+  return result;
+}
+
+/** Follows the jobs of this session that a page before this one has started. `after` shows what the library has then. */
+export async function takeUpJobs(after: () => Promise<void>): Promise<void> {
+  const { session } = workspace();
+  const orders = openOrders().filter(({ session_id }) => session && session_id === session);
+  for (const order of orders) {
+    const { params } = order;
+    change({ pending: { caption: String(params.prompt ?? ''), params } });
+    await duringCall(async () => {
+      try {
+        await follow(order);
+        await after();
+        forgetOrder(order);
+      } catch (error) {
+        showError(failureText('생성 실패', error));
+      }
+    });
+  }
+}
 
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
 export const duringCall = (call: () => Promise<void>) =>

@@ -6,6 +6,7 @@ import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { downloadToFile } from '../../../lib/ui/download.ts';
 import { accepts, feedPicture, restorableParams, withoutPictures } from '../rules/models.ts';
 import { downloadName, type ResultItem, withoutOutput } from '../rules/results.ts';
+import { boundSession } from './binding.ts';
 import { change, focusPrompt, isBusy, selectModel, showError, workspace } from './workspace.ts';
 
 export function restoreSettings(made: Pick<ResultItem, 'model_id' | 'prompt' | 'params'>): void {
@@ -73,7 +74,7 @@ export async function deleteCurrentSession(): Promise<void> {
   if (!(await deleteAfterAsking(question, () => studioApi.deleteSessionGenerations(session)))) return;
   renameSession(session, '');
   change(({ results, params }) => ({
-    session: '',
+    session: boundSession(),
     lastPrompt: '',
     messages: [],
     summary: undefined,

@@ -16,8 +16,9 @@ import {
 import type { PageRequest } from '../rules/request.ts';
 import { newestOutput } from '../rules/results.ts';
 import { hasGallery, isGenerated } from '../rules/tabs.ts';
-import { bind, chatIn, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
+import { bind, chatIn, fileUnderRun, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
 import { submitGeneration } from './generate.ts';
+import { takeUpJobs } from './job.ts';
 import { change, selectModel, setParams, showError, workspace } from './workspace.ts';
 
 /** A generation to go on from, with the items of its session when they were read already. */
@@ -149,6 +150,12 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   if (binding) bind(binding);
   change({ ready: true });
 
+  await takeUpJobs(async () => {
+    const made = await lookUp({ ...request, session: workspace().session }, binding);
+    if (made) await restore(made);
+    if (binding) bind(binding);
+    await fileUnderRun();
+  });
   if (!autorun || hasBegun) return;
   change({ prompt: wanted.prompt });
   await submitGeneration();

@@ -26,7 +26,7 @@ export interface Results {
 export const resultOf = ({ modality, outputs }: Pick<Generation, 'modality' | 'outputs'>): string =>
   modality === 'text' ? outputs.join('\n') : (outputs[0] ?? '');
 
-export function transcriptToChat(item: Generation): NodeChat {
+export function transcriptToChat(item: Pick<Generation, 'modality' | 'outputs' | 'prompt'>): NodeChat {
   const chat = splitTurns(item.prompt);
   const answer = resultOf(item);
   return answer && answer !== chat.at(-1)?.content ? [...chat, { role: 'assistant', content: answer }] : chat;
@@ -50,8 +50,8 @@ export interface RoundResults extends Omit<Results, 'states'> {
 }
 
 /**
- * What a round's nodes have made: what the round was told, and what only the library got because no page was there to
- * tell it. Of several pictures the one that it was told counts; of a chat, the last answer.
+ * What a round's nodes have made: what the round was told, else what the library got in a node's window, from which it
+ * was never sent. Of a chat, the last answer counts.
  */
 export function roundResults(
   { graph, outputs, chats }: Pick<RunMirror, 'graph' | 'outputs' | 'chats'>,
@@ -66,8 +66,8 @@ export function roundResults(
     const newest = made.at(-1);
     if (!newest) continue;
     const told = valueAt(outputs, node.id);
-    const choice = node.type === 'text' ? [newest] : made;
-    if (!told || !choice.some((item) => isFrom(told, item))) results.outputs[node.id] = resultOf(newest);
+    const isOver = node.type === 'text' && !isFrom(told, newest);
+    if (!told || isOver) results.outputs[node.id] = resultOf(newest);
     if (node.type === 'text') results.chats[node.id] = transcriptToChat(newest);
     results.sessions[node.id] = newest.session_id;
   }
@@ -85,6 +85,17 @@ export const only = <Value>(
 
 export const without = <Value>(record: Record<string, Value>, ids: readonly string[]) =>
   only(record, (id) => !ids.includes(id));
+
+/** Of each value that this page has not changed since `before`, what others have made of it. */
+export function withNews<Value>(
+  own: Record<string, Value>,
+  before: Record<string, Value>,
+  theirs: Record<string, Value> = {},
+  isSameNode: (id: string) => boolean = () => true,
+): Record<string, Value> {
+  const isOwn = (id: string) => !isSameNode(id) || JSON.stringify(own[id]) !== JSON.stringify(before[id]);
+  return { ...only(theirs, (id) => !isOwn(id)), ...only(own, isOwn) };
+}
 
 /** Whether there is a result that the workflow was saved without. */
 export const hasNewResults = (own: Results['outputs'], saved: Results['outputs'] = {}) =>

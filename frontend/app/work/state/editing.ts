@@ -20,10 +20,10 @@ import {
 } from '../rules/nodes.ts';
 import { without } from '../rules/results.ts';
 import { leaveRound, writeValues } from './round.ts';
-import { findNode, get, patchNode, select, set } from './store.ts';
+import { findNode, get, NO_RESULTS, patchNode, select, set } from './store.ts';
 
-/** Puts a workflow on the canvas in the place of whatever was there, without results. */
-export function showWorkflow(workflow: Workflow): void {
+/** Puts a workflow on the canvas in the place of whatever was there. */
+export function showWorkflow(workflow: Workflow, results = NO_RESULTS): void {
   const nodes = autoLayout(workflow);
   leaveRound();
   set({
@@ -33,15 +33,13 @@ export function showWorkflow(workflow: Workflow): void {
     untouched: nodes,
     openedName: workflow.name,
     selected: nodes[0]?.id ?? '',
-    outputs: {},
-    chats: {},
-    states: {},
+    ...results,
+    savedResults: results,
+    awaited: {},
     advancedOff: [],
     dirty: !workflow.id,
     merged: false,
     imported: false,
-    fromRound: false,
-    fromPast: false,
     error: '',
     info: '',
   });

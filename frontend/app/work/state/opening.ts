@@ -4,15 +4,17 @@ import { listWhole } from '../../../lib/library/whole.ts';
 import { runTag } from '../../../lib/runs/ids.ts';
 import { isSameIn } from '../../../lib/runs/marks.ts';
 import { type RunMirror, setRunOwner } from '../../../lib/runs/mirrors.ts';
-import { fetchRun } from '../../../lib/runs/run-store.ts';
+import { valueAt } from '../../../lib/runs/references.ts';
+import { fetchRun, listRuns } from '../../../lib/runs/run-store.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, mergedNodes, originOf } from '../rules/layout.ts';
 import { detached } from '../rules/links.ts';
 import type { Models } from '../rules/models.ts';
 import { DEFAULT_NAME, idsOf, NODE_TYPES, type Point, unsavedWorkflow } from '../rules/nodes.ts';
 import { hasNewResults, only, type Results, roundResults } from '../rules/results.ts';
+import { awaitOrders } from './awaiting.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
-import { copyOf, enterRound, roundWritten } from './round.ts';
+import { enterRound, isOwnRound, roundWritten } from './round.ts';
 import { failWith, findNode, get, hasEditedNodes, set, whileBusy } from './store.ts';
 
 const MOST_AFTER_MERGE = 12;
@@ -43,25 +45,17 @@ async function readRound(id: string): Promise<ReadRound> {
   return { id, run, items };
 }
 
-/** The round, and those that took its place one after the other. */
-async function readWithCopies(id: string): Promise<ReadRound[]> {
-  const copy = copyOf(id);
-  return (await Promise.all([readRound(id), copy ? readWithCopies(copy) : []])).flat();
+/** What a built-in workflow has made is only there, and what was made in a node's window and never sent. */
+async function readNewestRound(workflowId: string): Promise<ReadRound | undefined> {
+  const [newest] = (await listRuns(workflowId)) ?? [];
+  return newest && readRound(newest.id);
 }
 
 /**
- * What was made after the last save is there. A newest round that has made nothing may hold an import that was never
- * saved, in the place of what the one before has.
+ * Lays what a round has over what was saved when the user asked for that round, else under it. Only where the nodes
+ * are still the same; gives the round if all of them are.
  */
-async function readNewestRounds(workflowId: string): Promise<ReadRound[]> {
-  const { runs } = await studioApi.listWorkflowRuns(workflowId).catch(() => ({ runs: [] }));
-  const maker = runs.findIndex(({ count }) => count > 0);
-  const newest = runs.filter((_, index) => index === 0 || index === maker);
-  return Promise.all(newest.reverse().map(({ id }) => readRound(id)));
-}
-
-/** Lays what a round has over what was saved, where the nodes are still the same. Gives the round if all of them are. */
-function layOver({ id, run: found, items }: ReadRound, workflowId: string) {
+function layIn({ id, run: found, items }: ReadRound, workflowId: string, isWanted: boolean) {
   const run = found?.wf === workflowId ? found : undefined;
   const { nodes, outputs, chats, states } = get();
   const isAsThen = (nodeId: string) => {
@@ -72,22 +66,23 @@ function layOver({ id, run: found, items }: ReadRound, workflowId: string) {
   // What was still under way when its node was edited came after the edit, and is for the old node all the same.
   const graph = { nodes: nodes.filter((node) => isAsThen(node.id)) };
   const results = roundResults({ graph, ...told }, items);
+  const isOpen = (nodeId: string) => isWanted || !valueAt(outputs, nodeId);
   const isLonger = (nodeId: string) => {
     const [own, theirs] = [chats[nodeId] ?? [], results.chats[nodeId] ?? []];
     return own.length > theirs.length && own.at(-1)?.content === theirs.at(-1)?.content;
   };
-  const { sessions } = results;
+  const sessions = only(results.sessions, isOpen);
   const recovered = Object.keys(sessions).filter((nodeId) => states[nodeId] === 'stopped');
   set({
     nodes: nodes.map((node) =>
       node.type === 'text' && sessions[node.id] ? { ...node, sid: sessions[node.id] } : node,
     ),
-    outputs: { ...outputs, ...results.outputs },
-    chats: { ...chats, ...only(results.chats, (nodeId) => !isLonger(nodeId)) },
+    outputs: { ...outputs, ...only(results.outputs, isOpen) },
+    chats: { ...chats, ...only(results.chats, (nodeId) => isOpen(nodeId) && !isLonger(nodeId)) },
     states: { ...states, ...allDone(recovered) },
   });
   const isWhole = run && Object.keys(run.outputs).every(isAsThen);
-  return isWhole ? { id, run, outputs: results.outputs } : undefined;
+  return isWhole ? { id, run, outputs: get().outputs } : undefined;
 }
 
 const allDone = (ids: readonly string[]): Results['states'] =>
@@ -106,18 +101,18 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     const user = await studioApi.me().catch(failToOpen);
     setRunOwner(user.user_id);
     const [id, nodeId, roundId] = [query.get('wf'), query.get('node'), query.get('rid')];
-    const [workflow, rounds = []] = await Promise.all([
+    const [workflow, round] = await Promise.all([
       id ? studioApi.getWorkflow(id).catch(failToOpen) : undefined,
-      id && !nodeId ? (roundId ? readWithCopies(roundId) : readNewestRounds(id)) : undefined,
+      id && !nodeId ? (roundId ? readRound(roundId) : readNewestRound(id)) : undefined,
       loadModels().then((models) => set({ models })),
     ]).finally(() => set({ user }));
     if (!workflow) return;
     if (nodeId) return openOneNode(workflow, nodeId);
-    showWorkflow(workflow);
     const { outputs = {}, chats = {}, states = {} } = workflow;
-    set({ outputs, chats, states });
-    const whole = rounds.map((round) => layOver(round, workflow.id)).findLast((round) => round !== undefined);
+    showWorkflow(workflow, { outputs, chats, states });
+    const whole = round && layIn(round, workflow.id, Boolean(roundId && !isOwnRound(roundId)));
     if (whole && roundId) enterRound(whole.id, whole.run, whole);
+    awaitOrders(workflow.id);
   });
 
 /** On an empty canvas the workflow is opened; else its nodes join those that are there. */
@@ -163,7 +158,6 @@ export const viewRound = (roundId: string) =>
       merged,
       dirty,
       imported,
-      fromRound,
       selected,
       rounds,
     } = get();
@@ -185,11 +179,10 @@ export const viewRound = (roundId: string) =>
       merged: merged && !mergeIsUndone,
       nodes,
       untouched: isAsShown ? untouched : nodes,
-      fromRound: isAsShown ? fromRound : !isAsSaved,
-      fromPast: position > 0,
       imported: false,
       selected: idsOf(nodes).includes(selected) ? selected : '',
       outputs,
+      awaited: {},
       chats: results.chats,
       states: allDone(Object.keys(outputs)),
       dirty: !isAsSaved || name !== saved.name || hasUnsavedResults,

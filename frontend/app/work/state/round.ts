@@ -8,6 +8,7 @@
  * is a run that the tools walk from step to step: before the first write, a copy takes its place.
  */
 import { type NodeChat, studioApi, type Workflow } from '../../../lib/api/index.ts';
+import { tellPlace } from '../../../lib/host/messages.ts';
 import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
 import { newRunId } from '../../../lib/runs/ids.ts';
 import { isNumbered, withNumber } from '../../../lib/runs/marks.ts';
@@ -86,6 +87,7 @@ export function enterRound(
     graph: JSON.stringify(nodes),
     seenChats: {},
   };
+  if (!isOwnRound(id)) setOwnRound('');
   set({ roundId: id });
 }
 
@@ -105,23 +107,30 @@ async function isEarlier(round: Round): Promise<boolean> {
 
 export const showsEarlierRound = async () => current !== undefined && isEarlier(current);
 
-const copyKey = (roundId: string) => `qd_copy_${roundId}`;
+const OWN_ROUND = 'qd_round';
 
-/** The address goes on naming the round with which the page was opened: a reload must find what took its place. */
-export function copyOf(roundId: string): string {
+/** Whether this tab has gone on from there. What its nodes were told since is in the workflow, which then counts more. */
+export function isOwnRound(roundId: string): boolean {
   try {
-    return sessionStorage.getItem(copyKey(roundId)) ?? '';
+    return sessionStorage.getItem(OWN_ROUND) === roundId;
   } catch {
-    return '';
+    return false;
   }
 }
 
-function rememberCopy(roundId: string, copyId: string): void {
+function setOwnRound(roundId: string): void {
   try {
-    sessionStorage.setItem(copyKey(roundId), copyId);
+    sessionStorage.setItem(OWN_ROUND, roundId);
   } catch {
-    // Its results are found in the list of rounds.
+    // The address then names a round as any other.
   }
+}
+
+/** The page shows what the workflow has, or will be told. Each visit makes a round, unless the address named one. */
+export function keepPlace(workflowId: string): void {
+  const { roundId } = get();
+  setOwnRound(roundId);
+  tellPlace(workflowId, new URLSearchParams(location.search).has('rid') ? roundId : '');
 }
 
 const isReadOnly = async (round: Round) => round.isWalked || isEarlier(round);
@@ -136,7 +145,6 @@ async function protect(round: Round): Promise<boolean> {
     throw new Error(
       '새 회차를 만들지 못했습니다 — 지난 회차를 보호하려고 실행을 멈췄어요. 네트워크를 확인한 뒤 다시 실행해주세요.',
     );
-  rememberCopy(round.id, id);
   Object.assign(round, { id, isWalked: false, earlier: false, talked: new Set() });
   if (round === current)
     set({ roundId: id, info: '지난 회차는 그대로 두고, 그 결과를 이어받은 새 회차로 실행합니다.' });
@@ -183,6 +191,11 @@ export async function writeValues(values: Record<string, string | null>): Promis
     set({ error: DROP_FAILED });
     return false;
   }
+}
+
+/** These came onto the page from elsewhere: the round takes them before it is used again. */
+export function noteValues(values: Results['outputs']): void {
+  for (const id of Object.keys(values)) current?.unsent.set(id, valueAt(values, id) || null);
 }
 
 /** For a round that `ensureRound` has given. */
@@ -288,6 +301,7 @@ export const ensureRound = () =>
     const round = current;
     const run = round && (await fetchRun(round.id));
     await (round && run?.wf === workflow.id ? continueRound(round, run, workflow) : beginRound(workflow));
+    keepPlace(workflow.id);
     return get().roundId;
   });
 

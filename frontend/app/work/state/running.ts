@@ -2,6 +2,7 @@
 import {
   type NodeChat,
   type NodeState,
+  statusOf,
   studioApi,
   type Workflow,
   type WorkflowNode,
@@ -10,7 +11,10 @@ import { transcriptPrompt } from '../../../lib/chat/transcript.ts';
 import { openTool, tellHost } from '../../../lib/host/messages.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { nodeSessionId } from '../../../lib/runs/ids.ts';
+import { keepResult } from '../../../lib/runs/kept.ts';
 import { kindLabel } from '../../../lib/runs/labels.ts';
+import { readRunMirror } from '../../../lib/runs/mirrors.ts';
+import { carryOut, forgetOrder, placeOrder } from '../../../lib/runs/orders.ts';
 import {
   cleanParams,
   fillTemplate,
@@ -34,7 +38,7 @@ import {
   writeGraph,
   writeValues,
 } from './round.ts';
-import { savedForRun } from './saving.ts';
+import { savedForRun, takeStored } from './saving.ts';
 import { recordSession, sessionToContinue } from './sessions.ts';
 import { findNode, get, select, set, whileBusy } from './store.ts';
 
@@ -105,18 +109,22 @@ async function generate(
     ...(frame && { start_frame: frame }),
   };
   const session = nodeSessionId(roundId, node.id);
-  const { outputs } = await studioApi.runGeneration(model, params, session, workflow.id, {
-    onProgress: (jobState) => set({ jobState }),
-  });
+  const made = { run: roundId, id: node.id, since: node.since, isTrial: false };
+  const order = placeOrder({ model_id: model, params, session_id: session, workflow_id: workflow.id }, made);
+  const { outputs } = await carryOut(order, (jobState) => set({ jobState }));
   const value = resultOf({ modality: node.type, outputs });
   if (!value) {
+    forgetOrder(order);
     set({ error: '결과가 비어 있습니다.' });
     return false;
   }
 
-  if (isChat) {
+  const chat: NodeChat | undefined = isChat
+    ? [...messages, { role: 'assistant', content: value }]
+    : undefined;
+  if (chat) {
     recordSession(node.id, session);
-    showChat(node.id, [...messages, { role: 'assistant', content: value }]);
+    showChat(node.id, chat);
   }
   await showResult(node.id, value, {
     tooLarge:
@@ -125,6 +133,15 @@ async function generate(
   });
   nameStepSession(session, workflow.name, node.id);
   setState(node.id, 'done');
+  // What could not be kept is brought home by the next page.
+  const isKept = await keepResult(workflow.id, node, { value, chat, sid: chat && session }).then(
+    (stored) => {
+      if (stored) takeStored(stored);
+      return true;
+    },
+    () => false,
+  );
+  if (isKept) forgetOrder(order);
   set({ info: followUp ? '답변을 받았습니다.' : `${node.id} 노드 실행 완료` });
   await fileSession(session, roundId);
   return true;
@@ -135,6 +152,14 @@ export function showChat(nodeId: string, chat: NodeChat): void {
   writeChat(nodeId, chat);
 }
 
+/** Nothing when only the line was lost: the value goes with the next change. */
+async function whyRefused(nodeId: string, why: { tooLarge: string; roundGone: string }) {
+  const { roundId } = get();
+  if (readRunMirror(roundId)?.truncated?.includes(nodeId)) return why.tooLarge;
+  const status = await studioApi.getWorkflowRun(roundId).then(() => 200, statusOf);
+  return status === 404 || status === 403 ? why.roundGone : undefined;
+}
+
 /** The node shows the value even when the round doesn't take it; the error then says why. */
 export async function showResult(
   nodeId: string,
@@ -143,13 +168,15 @@ export async function showResult(
 ) {
   set(({ outputs }) => ({ outputs: { ...outputs, [nodeId]: value }, dirty: true }));
   if (await writeValues({ [nodeId]: value })) return;
-  set({ error: (await fetchRun(get().roundId)) ? why.tooLarge : why.roundGone });
+  const error = await whyRefused(nodeId, why);
+  if (error) set({ error });
 }
 
 /** True when a result has arrived. With `followUp`, a text node's chat goes on. */
 export const runNode = (nodeId: string, followUp = '') =>
   whileBusy(async () => {
-    const ready = findNode(nodeId)?.source ? undefined : await prepare(nodeId);
+    if (findNode(nodeId)?.source || nodeId in get().awaited) return false;
+    const ready = await prepare(nodeId);
     if (!ready) return false;
     const { node } = ready;
     const model = modelIdOf(node, get().models);

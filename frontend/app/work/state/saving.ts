@@ -1,14 +1,16 @@
 import { studioApi, type Workflow, type WorkflowDraft } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
+import { inTurn } from '../../../lib/runs/kept.ts';
 import { newMark } from '../../../lib/runs/marks.ts';
+import { valueAt } from '../../../lib/runs/references.ts';
 import { workflowFolder } from '../../../lib/runs/start.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, storedNodes } from '../rules/layout.ts';
 import { sourcesFirst } from '../rules/links.ts';
 import { type CanvasNode, DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
-import { chatOf, hasNewResults, valuesAfterSave } from '../rules/results.ts';
-import { leaveRound, numberMarks } from './round.ts';
-import { failWith, get, set, whileBusy } from './store.ts';
+import { chatOf, hasNewResults, only, valuesAfterSave, withNews } from '../rules/results.ts';
+import { isOwnRound, keepPlace, leaveRound, noteValues, numberMarks, showsEarlierRound } from './round.ts';
+import { failWith, get, isOfRound, set, whileBusy } from './store.ts';
 
 /** Null when the user cancels. */
 async function askName({ name, builtin }: Workflow): Promise<string | null> {
@@ -23,11 +25,11 @@ async function askName({ name, builtin }: Workflow): Promise<string | null> {
 const wordingOf = (nodes: readonly CanvasNode[]) => contentOf(nodes, { places: false });
 
 /** What the service has by now may come from another window. Asks before its nodes are replaced unseen. */
-async function mayReplaceSaved(id: string): Promise<boolean> {
-  const { nodes, savedWorkflow, fromRound } = get();
-  const stored = wordingOf(autoLayout(await studioApi.getWorkflow(id).catch(failWith('저장 실패: '))));
+async function mayReplace(found: Workflow): Promise<boolean> {
+  const { nodes, savedWorkflow } = get();
+  const stored = wordingOf(autoLayout(found));
   const isNews = savedWorkflow !== undefined && stored !== wordingOf(autoLayout(savedWorkflow));
-  if (stored === wordingOf(nodes) || !(isNews || fromRound)) return true;
+  if (stored === wordingOf(nodes) || !(isNews || isOfRound(get()))) return true;
   const why = isNews
     ? '다른 창에서 이 워크플로우를 고쳐 저장했어요.'
     : '지금 보이는 노드는 지난 회차의 것이에요.';
@@ -41,13 +43,35 @@ async function mayReplaceSaved(id: string): Promise<boolean> {
  * A node that is saved anew takes the results on the page along, and of the library only what will come. Those of an
  * earlier round would else take what was made since then.
  */
-function renewMarks(saved: Workflow | undefined): void {
-  const { fromPast } = get();
+async function renewMarks(saved: Workflow | undefined): Promise<void> {
+  const fromPast = !isOwnRound(get().roundId) && (await showsEarlierRound());
   const isSaved = (node: CanvasNode) =>
     !fromPast && saved?.graph.nodes.some(({ id, since }) => id === node.id && since === node.since);
   set(({ nodes }) => ({
     nodes: nodes.map((node) => (isSaved(node) ? node : { ...node, since: newMark(), sid: undefined })),
   }));
+}
+
+/** The results that other windows have saved come onto the cards, except where this page has one of its own since. */
+export function takeStored({ graph, outputs = {}, chats = {}, states = {} }: Workflow): void {
+  const { nodes, savedResults: before, ...own } = get();
+  const isSameNode = (id: string) =>
+    nodes.find((node) => node.id === id)?.since === graph.nodes.find((node) => node.id === id)?.since;
+  const values = withNews(own.outputs, before.outputs, outputs, isSameNode);
+  noteValues(only(values, (id) => valueAt(values, id) !== valueAt(own.outputs, id)));
+  const spoken = withNews(own.chats, before.chats, chats, isSameNode);
+  const sidOf = (id: string) => graph.nodes.find((node) => node.id === id)?.sid;
+  set({
+    nodes: nodes.map((node) =>
+      JSON.stringify(spoken[node.id]) === JSON.stringify(own.chats[node.id])
+        ? node
+        : { ...node, sid: sidOf(node.id) },
+    ),
+    outputs: values,
+    chats: spoken,
+    states: withNews(own.states, before.states, states, isSameNode),
+    savedResults: { outputs, chats, states },
+  });
 }
 
 function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
@@ -78,14 +102,14 @@ function showSaved(saved: Workflow): void {
     untouched,
     openedName: saved.name,
     imported: false,
-    fromRound: false,
-    fromPast: false,
     selected: idsOf(placed).includes(get().selected) ? get().selected : (placed[0]?.id ?? ''),
     // Cards can be moved while the save is under way.
     dirty: contentOf(placed) !== contentOf(untouched),
     outputs: valuesAfterSave(outputs, saved.outputs ?? {}),
     chats: { ...saved.chats, ...chats },
   });
+  const { outputs: values, chats: spoken, states } = get();
+  set({ savedResults: { outputs: values, chats: spoken, states } });
 }
 
 /** The workflow as the service now has it; nothing when the user would not name it, or not replace what was saved. */
@@ -93,25 +117,31 @@ async function save(): Promise<Workflow | undefined> {
   const { workflow: open, savedWorkflow, merged } = get();
   if (!open) return undefined;
   const isNew = !open.id || open.builtin || merged;
-  if (!isNew && !(await mayReplaceSaved(open.id))) return undefined;
+  const readStored = () => studioApi.getWorkflow(open.id);
+  if (!isNew && !(await mayReplace(await readStored().catch(failWith('저장 실패: '))))) return undefined;
   const name = isNew || open.name === DEFAULT_NAME ? await askName(open) : open.name;
   if (name === null) return undefined;
   const workflow = { ...open, name };
   set({ workflow });
 
-  renewMarks(savedWorkflow);
+  await renewMarks(savedWorkflow);
   await numberMarks().catch(failWith('저장 실패: '));
-  const draft = draftOf(workflow);
-  const reply = await studioApi.upsertWorkflow(draft, isNew ? '' : open.id).catch(failWith('저장 실패: '));
+  // The user may have thought about the question for a while.
+  const [draft, reply] = await inTurn(open.id, async () => {
+    if (!isNew) takeStored(await readStored());
+    const draft = draftOf(workflow);
+    return [draft, await studioApi.upsertWorkflow(draft, isNew ? '' : open.id)] as const;
+  }).catch(failWith('저장 실패: '));
   const id = isNew ? reply.id : open.id;
   if (isNew) leaveRound();
   // Whatever fails next: another save must neither make a second one nor take this one for another window's.
   const stored = { ...draft, id, builtin: false };
-  set({ workflow: stored, savedWorkflow: stored, merged: false, dirty: true });
+  set({ workflow: stored, savedWorkflow: stored, untouched: get().nodes, merged: false, dirty: true });
   tellHost({ type: 'qd:credit' });
   const saved = await studioApi.getWorkflow(id).catch(failWith('저장 실패: '));
   await workflowFolder(saved);
   showSaved(saved);
+  keepPlace(id);
 
   const results = Object.keys(saved.outputs ?? {}).length;
   const words = [

@@ -3,7 +3,7 @@ import { messageOf, reasonOf, type User, type Workflow } from '../../../lib/api/
 import type { RunSummary } from '../../../lib/runs/run-store.ts';
 import type { NewNode } from '../rules/drags.ts';
 import { HOME_VIEW, type View } from '../rules/geometry.ts';
-import { contentOf } from '../rules/layout.ts';
+import { autoLayout, contentOf } from '../rules/layout.ts';
 import type { Link } from '../rules/links.ts';
 import type { Models } from '../rules/models.ts';
 import type { CanvasNode, Point } from '../rules/nodes.ts';
@@ -20,6 +20,8 @@ interface Standing {
   user?: User;
   models: Models;
   savedWorkflow?: Workflow;
+  /** The results that were saved, as this page last read them: what differs was made or chosen here. */
+  savedResults: Results;
   /** The nodes as they were last opened, saved or taken from a round: what differs is the user's edit. */
   untouched: CanvasNode[];
   /** The name under which the workflow was last opened or saved. */
@@ -29,10 +31,6 @@ interface Standing {
   merged: boolean;
   /** A node took a library item as its result since the last save. */
   imported: boolean;
-  /** The nodes are those of a round, with what was made of them since; the workflow was saved with others. */
-  fromRound: boolean;
-  /** The results are those of a round that is not the newest. */
-  fromPast: boolean;
   roundId: string;
   rounds: RunSummary[];
 }
@@ -41,6 +39,8 @@ interface Standing {
 interface Activity {
   busy: boolean;
   runningNode: string;
+  /** The states of jobs that a page before this one has started, by node. */
+  awaited: Record<string, string>;
   jobState: string;
   error: string;
   info: string;
@@ -64,6 +64,8 @@ interface Screen {
 
 export type CanvasState = Work & Standing & Activity & Screen;
 
+export const NO_RESULTS: Results = { outputs: {}, chats: {}, states: {} };
+
 export const useCanvas = create<CanvasState>(() => ({
   nodes: [],
   outputs: {},
@@ -71,16 +73,16 @@ export const useCanvas = create<CanvasState>(() => ({
   states: {},
   models: {},
   untouched: [],
+  savedResults: NO_RESULTS,
   openedName: '',
   dirty: false,
   merged: false,
   imported: false,
-  fromRound: false,
-  fromPast: false,
   roundId: '',
   rounds: [],
   busy: false,
   runningNode: '',
+  awaited: {},
   jobState: '',
   error: '',
   info: '',
@@ -93,9 +95,14 @@ export const useCanvas = create<CanvasState>(() => ({
 
 export const { getState: get, setState: set } = useCanvas;
 
+/** Whether the nodes are those of a round, with what was made of them since; the workflow was saved with others. */
+export const isOfRound = ({ untouched, savedWorkflow }: CanvasState) =>
+  savedWorkflow !== undefined && contentOf(untouched) !== contentOf(autoLayout(savedWorkflow));
+
 /** Whether the user has changed the nodes. Where the cards of a round were pushed to is no loss. */
-export function hasEditedNodes({ nodes, untouched, fromRound }: CanvasState): boolean {
-  const [now, before] = [nodes, untouched].map((list) => contentOf(list, { places: !fromRound }));
+export function hasEditedNodes(state: CanvasState): boolean {
+  const places = !isOfRound(state);
+  const [now, before] = [state.nodes, state.untouched].map((list) => contentOf(list, { places }));
   return now !== before;
 }
 

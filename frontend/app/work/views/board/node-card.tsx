@@ -24,9 +24,10 @@ const BADGES = { queued: '대기 중', running: '실행 중', failed: '실패', 
 
 function statusOf(
   node: CanvasNode,
-  { runningNode, jobState, states, outputs }: CanvasState,
+  { runningNode, jobState, awaited, states, outputs }: CanvasState,
 ): keyof typeof BADGES | undefined {
-  if (runningNode === node.id) return jobState === 'queued' ? 'queued' : 'running';
+  const job = runningNode === node.id ? jobState : awaited[node.id];
+  if (job !== undefined) return job === 'queued' ? 'queued' : 'running';
   const state = states[node.id];
   if (state === 'failed' || state === 'stopped') return state;
   return !isImport(node) && valueAt(outputs, node.id) ? 'done' : undefined;

@@ -46,11 +46,19 @@ export function ModelField({ node }: NodeProps) {
 }
 
 function RunButton({ node, label, title }: NodeProps & { label: string; title: string }) {
+  const awaited = useCanvas((state) => state.awaited[node.id]);
   const working = useCanvas(
-    ({ busy, jobState }) => busy && (jobState === 'queued' ? '대기 중…' : '실행 중…'),
+    ({ busy, jobState }) =>
+      (busy || awaited) && ((busy ? jobState : awaited) === 'queued' ? '대기 중…' : '실행 중…'),
   );
   return (
-    <button className="btn-main flex-1" type="button" title={title} onClick={() => runNode(node.id)}>
+    <button
+      className="btn-main flex-1"
+      type="button"
+      title={title}
+      disabled={awaited !== undefined}
+      onClick={() => runNode(node.id)}
+    >
       {working || label}
     </button>
   );

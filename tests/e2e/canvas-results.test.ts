@@ -1,0 +1,215 @@
+import type { Page } from 'playwright';
+import { expect, test } from 'vitest';
+import { canvasUser, ref } from './canvas-user.ts';
+
+/** Jobs seem to go on, and the library to have nothing of them, until the given function is called. */
+async function holdJobs(page: Page) {
+  let held = true;
+  await page.context().route('**/api/generate/jobs**', async (route) => {
+    try {
+      const job = await (await route.fetch()).json();
+      await route.fulfill({ json: held ? { job_id: job.job_id, state: 'running' } : job });
+    } catch {
+      // Its page has gone.
+    }
+  });
+  await page
+    .context()
+    .route('**/api/generations?*', (route) => (held ? route.fulfill({ json: [] }) : route.continue()));
+  return () => {
+    held = false;
+  };
+}
+
+test('who is back before a film is done gets it onto its card without paying again', async () => {
+  const { page, frame, open, button, card, done, jobs, workflow, runs } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'video', prompt: '바다', params: { duration: 2 } });
+  const release = await holdJobs(page);
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await page.getByRole('link', { name: '채팅' }).click();
+  await frame.getByRole('textbox').first().waitFor();
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  await card('n1').getByText('실행 중').waitFor();
+  release();
+  await expect.poll(done).toEqual(['n1']);
+  await expect.poll(async () => Object.keys((await workflow(wf)).outputs ?? {})).toEqual(['n1']);
+  expect([jobs.length, Object.keys((await runs(wf))[0]?.outputs ?? {})]).toEqual([1, ['n1']]);
+  expect(
+    await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qd_order'))),
+  ).toEqual([]);
+});
+
+test('a step that is reloaded while it is made receives its result', async () => {
+  const { page, frame, button, sees, jobs } = await canvasUser();
+  const release = await holdJobs(page);
+  await page.goto('/studio/market');
+  await frame.getByRole('article', { name: '포스터' }).getByRole('button', { name: '실행' }).click();
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('확인').click()]);
+  await page.reload();
+  await sees('포스터');
+  await page.waitForTimeout(1000);
+  release();
+  await frame.getByAltText('가을 축제').first().waitFor();
+  await button('완료').click();
+  await sees('✓ 완료');
+  expect(jobs).toHaveLength(1);
+});
+
+test('the rail and the balance learn of a film whose page has gone', async () => {
+  const { page, frame, button } = await canvasUser();
+  await page.goto('/studio/video?prompt=바다');
+  const release = await holdJobs(page);
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷').click()]);
+  await page.reload();
+  await frame.getByRole('textbox').first().waitFor();
+  await page.waitForTimeout(1000);
+  release();
+  await Promise.all([
+    page.waitForRequest('**/api/credits/balance*'),
+    page.waitForRequest('**/api/generations?modality=video*'),
+  ]);
+});
+
+test('a trial that was never sent replaces no result', async () => {
+  const { page, frame, open, run, button, card, sees, prompt, read } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  await run('n1');
+  await button('저장').click();
+  await sees('저장했습니다.');
+  const [chosen] = await read('/generations');
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  await card('n1').dblclick();
+  await sees('✓ 보냄');
+  await prompt.fill('강');
+  await button('▷').click();
+  await frame.getByAltText('강').first().waitFor();
+  await button('🧩 Canvas').click();
+  const picture = () => card('n1').locator('img').getAttribute('src');
+  expect(await picture()).toBe(chosen.outputs[0]);
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  expect(await picture()).toBe(chosen.outputs[0]);
+});
+
+test('two windows on one workflow keep the results of both', async () => {
+  const { page, open, run, done, button, sees, workflow } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' }, { id: 'n2', type: 'image', prompt: '강' });
+  const other = await page.context().newPage();
+  await other.goto(`/studio/canvas?wf=${wf}`);
+  const second = other.frameLocator('iframe');
+  await second.locator('[data-node=n2]').getByRole('button').first().click();
+  await run('n1');
+  await second.getByRole('button', { name: '▷ 실행' }).click();
+  await second.getByText('n2 노드 실행 완료').waitFor();
+  await button('저장').click();
+  await sees('저장했습니다. (결과 2건 함께 저장)');
+  await second.getByRole('button', { name: '저장', exact: true }).click();
+  await second.getByText('저장했습니다. (결과 2건 함께 저장)').waitFor();
+  expect(await done()).toEqual(['n1', 'n2']);
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  await expect.poll(done).toEqual(['n1', 'n2']);
+  expect(Object.keys((await workflow(wf)).outputs ?? {}).sort()).toEqual(['n1', 'n2']);
+});
+
+test('a node is made of the pictures that the cards show, whichever window made them', async () => {
+  const { page, open, run, button, sees, jobs, card, read } = await canvasUser();
+  const wf = await open(
+    { id: 'n1', type: 'image', prompt: '산' },
+    { id: 'n2', type: 'video', prompt: '해', params: { start_frame: ref('n1'), duration: 2 } },
+  );
+  await run('n1');
+  const other = await page.context().newPage();
+  await other.goto(`/studio/canvas?wf=${wf}`);
+  const second = other.frameLocator('iframe');
+  await second.locator('[data-node=n1]').getByRole('button').first().click();
+  await second.getByRole('button', { name: '▷ 실행' }).click();
+  await second.getByText('n1 노드 실행 완료').waitFor();
+  const [newest] = await read('/generations');
+  await button('저장').click();
+  await sees('저장했습니다.');
+  await run('n2');
+  expect(jobs[1]?.params.start_frame).toBe(newest.outputs[0]);
+  expect(await card('n1').locator('img').getAttribute('src')).toBe(newest.outputs[0]);
+});
+
+test('a line that is lost while a result is stored is no reason to worry', async () => {
+  const { page, frame, open, run, jobs } = await canvasUser();
+  await open({ id: 'n1', type: 'text', prompt: '산' }, { id: 'n2', type: 'text', prompt: ref('n1') });
+  await page.route('**/api/workflows/runs/*/outputs', (route) => route.abort(), { times: 1 });
+  await run('n1');
+  expect(await frame.getByRole('alert').allInnerTexts()).toEqual([]);
+  await run('n2');
+  expect(jobs[1]?.params.prompt).toContain('산');
+});
+
+test('an earlier result that is saved again stays when the workflow is reopened', async () => {
+  const { page, open, run, sees, read, card, button, drag, runs } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  const picture = () => card('n1').locator('img').getAttribute('src');
+  await run('n1');
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  await card('n1').locator('img').waitFor();
+  await run('n1');
+  const [, first] = await read('/generations');
+  const [, earlier] = await runs(wf);
+  await page.goto(`/studio/canvas?wf=${wf}&rid=${earlier?.id}`); // as the library opens an older run
+  await expect.poll(picture).toBe(first.outputs[0]);
+  await drag(card('n1').getByRole('button'), [0, 80]);
+  await button('저장').click();
+  await sees('저장했습니다.');
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  await card('n1').locator('img').waitFor();
+  await page.waitForTimeout(500);
+  expect(await picture()).toBe(first.outputs[0]);
+});
+
+test('after its session was deleted, a step still brings its next result to the Canvas', async () => {
+  const { page, frame, button, card, prompt, jobs } = await canvasUser();
+  await page.goto('/studio/market');
+  await frame.getByRole('article', { name: '포스터' }).getByRole('button', { name: '실행' }).click();
+  await button('확인').click();
+  await frame.getByAltText('가을 축제').first().waitFor();
+  await button(/세션 삭제/).click();
+  await frame.getByRole('dialog').getByRole('button').last().click();
+  await frame.getByAltText('가을 축제').first().waitFor({ state: 'detached' });
+  await prompt.fill('눈');
+  await button('▷').click();
+  await frame.getByAltText('눈').first().waitFor();
+  expect(jobs[1]?.session_id).toBe(jobs[0]?.session_id);
+  await button('🧩 Canvas').click();
+  await card('n2').locator('img').waitFor();
+});
+
+test('the address follows the first save', async () => {
+  const { page, frame, card, button, run, prompt, sees } = await canvasUser();
+  await page.goto('/studio/canvas');
+  await button('🖼 이미지').click();
+  await button('＋ 빈 이미지 노드').click();
+  await prompt.fill('산');
+  await button('저장').click();
+  await frame.getByRole('dialog').getByRole('textbox').fill('새 것');
+  await button('확인').click();
+  await sees('내 워크플로우로 저장했습니다.');
+  await expect.poll(() => page.url()).toMatch(/wf=u\d+$/);
+  await run('n1');
+  await sees('n1 노드 실행 완료');
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await frame.getByRole('article').first().waitFor();
+  await page.goBack();
+  await card('n1').locator('img').waitFor();
+  await page.reload();
+  await card('n1').locator('img').waitFor();
+});
+
+test('a new workflow is begun after the first one was saved', async () => {
+  const { page, frame, card, button, sees } = await canvasUser();
+  await page.goto('/studio/canvas');
+  await button('🖼 이미지').click();
+  await button('＋ 빈 이미지 노드').click();
+  await button('저장').click();
+  await frame.getByRole('dialog').getByRole('textbox').fill('새 것');
+  await button('확인').click();
+  await sees('내 워크플로우로 저장했습니다.');
+  await page.getByRole('button', { name: '＋ 새로 만들기' }).click();
+  await sees('워크플로우를 열어주세요');
+  expect(await card('n1').count()).toBe(0);
+});
