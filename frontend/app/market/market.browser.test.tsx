@@ -63,7 +63,7 @@ test.each([
   await expect.element(page.getByRole('dialog')).toHaveTextContent(`예상 차감: ${words}`);
   await button('취소').click();
   await expect.element(button('실행')).toBeEnabled();
-  expect(asked).toHaveLength(2);
+  expect(asked.filter(([call]) => !call.startsWith('GET'))).toEqual([]);
 });
 
 test.each([

@@ -1,21 +1,8 @@
 import type { CreditBalance, CreditPricing, CreditReportRow, NewUser, User } from './records.ts';
-import { call, ServiceError, wait } from './request.ts';
-
-const getMe = () => call<User>('GET', '/auth/me');
-
-/** The signed-in user. A passing failure is tried once more; being signed out is an answer. */
-async function me(): Promise<User> {
-  try {
-    return await getMe();
-  } catch (error) {
-    if (error instanceof ServiceError && (error.status === 401 || error.status === 403)) throw error;
-    await wait(500);
-    return getMe();
-  }
-}
+import { call } from './request.ts';
 
 export const authApi = {
-  me,
+  me: () => call<User>('GET', '/auth/me'),
   login: (user_id: string, password: string) => call<User>('POST', '/auth/login', { user_id, password }),
   getGoogleClientId: () => call<{ client_id?: string }>('GET', '/auth/google-client-id'),
   loginWithGoogle: (credential: string) => call<User>('POST', '/auth/google', { credential }),

@@ -4,14 +4,18 @@ import { studioApi } from './index.ts';
 interface Reply {
   status?: number;
   body?: unknown;
+  /** The answer never comes. */
+  silent?: boolean;
 }
 
 /** Answers the calls in order, the last reply for ever, and tells what was asked. */
 function serve(...replies: Reply[]) {
   const asked: { method: string; path: string; body: unknown; at: number }[] = [];
-  vi.stubGlobal('fetch', async (path: string, { method = 'GET', body }: RequestInit = {}) => {
-    const { status = 200, body: answer = {} } = replies[Math.min(asked.length, replies.length - 1)] ?? {};
+  vi.stubGlobal('fetch', async (path: string, { method = 'GET', body, signal }: RequestInit = {}) => {
+    const reply = replies[Math.min(asked.length, replies.length - 1)] ?? {};
+    const { status = 200, body: answer = {}, silent } = reply;
     asked.push({ method, path, body: body && JSON.parse(String(body)), at: Date.now() });
+    if (silent) await new Promise((_, reject) => signal?.addEventListener('abort', reject));
     return new Response(typeof answer === 'string' ? answer : JSON.stringify(answer), { status });
   });
   return asked;
@@ -27,14 +31,29 @@ async function settle(call: Promise<unknown>) {
   return result;
 }
 
-test('a passing failure of "who am I" is tried once more after half a second, being signed out is not', async () => {
-  const passing = serve({ status: 500 }, { body: { user_id: 'kim' } });
-  expect(await settle(studioApi.me())).toEqual({ user_id: 'kim' });
-  expect(passing.map((one) => one.at)).toEqual([0, 500]);
-
+test('what only reads is asked once more after a passing failure, never what was refused or may change something', async () => {
+  for (const failure of [{ status: 502 }, { body: '{"user_id":' }]) {
+    const passing = serve(failure, { body: { user_id: 'kim' } });
+    expect(await settle(studioApi.me())).toEqual({ user_id: 'kim' });
+    expect(passing.map(({ at }) => at - (passing[0]?.at ?? 0))).toEqual([0, 500]);
+  }
   const signedOut = serve({ status: 401, body: { detail: '로그인이 필요해요.' } });
   expect(await settle(studioApi.me())).toEqual(['로그인이 필요해요.', 401]);
   expect(signedOut).toHaveLength(1);
+
+  const changing = serve({ status: 502 });
+  expect(await settle(studioApi.createFolder('광고'))).toEqual(['502', 502]);
+  expect(changing).toHaveLength(1);
+});
+
+test('a call that gets no answer is given up, but for one that carries much', async () => {
+  serve({ silent: true });
+  const [folder, upload] = [studioApi.createFolder('광고'), studioApi.uploadDataUrl('a'.repeat(200_000))];
+  const ends = vi.fn();
+  upload.then(ends, ends);
+  expect(await settle(folder)).toEqual(['서비스가 답하지 않았어요', undefined]);
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(ends).not.toHaveBeenCalled();
 });
 
 test('a failure without a readable text shows its status', async () => {

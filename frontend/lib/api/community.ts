@@ -49,5 +49,5 @@ export const supportApi = {
 export const socialApi = {
   youtubeEnabled: () => call<{ enabled: boolean }>('GET', '/social/youtube/enabled'),
   collectYoutube: (query: string, max_comments = 30) =>
-    call<{ text: string }>('POST', '/social/youtube', { query, max_comments }),
+    call<{ text: string }>('POST', '/social/youtube', { query, max_comments }, { slow: true }),
 };

@@ -28,6 +28,7 @@ export { FailedJob, newIdempotencyKey, type StartJob } from './jobs.ts';
 export type * from './records.ts';
 export {
   adminFetch,
+  doubtOf,
   isRefusal,
   isUnanswered,
   messageOf,

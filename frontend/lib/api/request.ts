@@ -7,6 +7,13 @@ export class ServiceError extends Error {
   }
 }
 
+/** There was no whole answer: without a status, as the call may have been carried out. */
+class NoAnswer extends ServiceError {
+  constructor() {
+    super('서비스가 답하지 않았어요');
+  }
+}
+
 async function checkResponse<Reply>(response: Response, statusPrefix: string): Promise<Reply> {
   if (response.ok) return response.json();
   const body = await response.json().catch(() => undefined);
@@ -19,21 +26,53 @@ interface CallOptions {
   /** Stands before the status when a failure has no text of its own. */
   statusPrefix?: string;
   credentials?: 'omit';
+  /** For what the service works on for long before it answers. */
+  slow?: boolean;
 }
 
-/** Calls the service at the page's own origin; the session cookie goes along by itself. */
+const PATIENCE_MS = 30_000;
+/** What carries more, such as a picture, takes as long as its line needs. */
+const QUICKLY_SENT = 100_000;
+
+async function attempt<Reply>(
+  method: Method,
+  path: string,
+  body = '',
+  { statusPrefix = '', slow = false, ...init }: CallOptions = {},
+): Promise<Reply> {
+  const patience = new AbortController();
+  const isQuick = !slow && body.length < QUICKLY_SENT;
+  const timer = isQuick ? setTimeout(() => patience.abort(), PATIENCE_MS) : undefined;
+  try {
+    const response = await fetch(`/api${path}`, {
+      method,
+      signal: patience.signal,
+      ...init,
+      ...(body && { headers: { 'Content-Type': 'application/json' }, body }),
+    }).finally(() => clearTimeout(timer));
+    return await checkResponse<Reply>(response, statusPrefix);
+  } catch (error) {
+    throw error instanceof ServiceError ? error : new NoAnswer();
+  }
+}
+
+/**
+ * Calls the service at the page's own origin; the session cookie goes along by itself. What only reads is asked once
+ * more, unless the service refused it.
+ */
 export async function call<Reply = unknown>(
   method: Method,
   path: string,
   body?: object,
-  { statusPrefix = '', ...init }: CallOptions = {},
+  options?: CallOptions,
 ): Promise<Reply> {
-  const response = await fetch(`/api${path}`, {
-    method,
-    ...init,
-    ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
+  const ask = () => attempt<Reply>(method, path, body && JSON.stringify(body), options);
+  if (method !== 'GET') return ask();
+  return ask().catch(async (error) => {
+    if ((statusOf(error) ?? 500) < 500) throw error;
+    await wait(500);
+    return ask();
   });
-  return checkResponse<Reply>(response, statusPrefix);
 }
 
 /** For what only the operator's console asks: a GET, or with a body a POST, unless a method is named. */
@@ -60,7 +99,11 @@ export const statusOf = (error: unknown) => (error instanceof ServiceError ? err
  * have been carried out and paid for: nobody may offer to repeat it.
  */
 export const isUnanswered = (error: unknown) =>
-  error instanceof TypeError || [502, 504].includes(statusOf(error) ?? 0);
+  error instanceof NoAnswer || [502, 504].includes(statusOf(error) ?? 0);
 
 /** Whether the service itself said no. */
 export const isRefusal = (error: unknown) => statusOf(error) !== undefined && !isUnanswered(error);
+
+/** What to add to the reason why a change failed: it may have been made all the same. */
+export const doubtOf = (error: unknown) =>
+  isUnanswered(error) ? ' — 이미 처리됐을 수 있으니, 다시 하기 전에 확인해주세요.' : '';
