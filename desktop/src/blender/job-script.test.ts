@@ -146,6 +146,20 @@ describe.runIf(blender).concurrent('the job script', () => {
     expect(String(await job.out('a.mtl'))).toContain('Ns 123');
   });
 
+  test('finds files whose Korean names are written as on Windows', async ({ expect }) => {
+    const wood = '\xb3\xaa\xb9\xab'; // 나무 in the code page of Korean Windows
+    const job = await run(
+      {
+        'a.obj': Buffer.from(texturedObj(`${wood}.mtl`).replace('one', wood), 'latin1'),
+        '나무.mtl': Buffer.from(`newmtl ${wood}\nmap_Kd D:\\${wood}\\${wood}.png\n`, 'latin1'),
+        '나무.png': orange,
+      },
+      { export: { format: 'obj' } },
+    );
+    expect(job.result?.files).toEqual(['a.obj', 'a.mtl', '나무.png']);
+    expect(String(await job.out('a.mtl'))).toContain('newmtl 나무');
+  });
+
   test('keeps shape, place and texture of a skewed part through FBX', async ({ expect }) => {
     const embedded = textured(`data:image/png;base64,${orange.toString('base64')}`);
     const turned = { mesh: 0, rotation: [0, 0, Math.sin(Math.PI / 8), Math.cos(Math.PI / 8)] };

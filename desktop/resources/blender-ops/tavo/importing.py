@@ -110,7 +110,7 @@ def import_fbx(path, _uploads, _work_dir):
 
 def import_obj(path, uploads, work_dir):
     with open(path, "rb") as file:
-        is_misled = any(is_library(line) and misleads(library_name(line), uploads) for line in file)
+        is_misled = any(is_library(line) and misleads(line, uploads) for line in file)
     bpy.ops.wm.obj_import(filepath=with_uploaded_libraries(path, uploads, work_dir) if is_misled else path)
 
 
@@ -119,24 +119,40 @@ def is_library(line):
 
 
 def library_name(line):
-    return line.decode(errors="replace").split("mtllib", 1)[1].strip(' \t\r\n"')
+    return in_utf8(line).decode().split("mtllib", 1)[1].strip(' \t\r\n"')
 
 
-def misleads(name, uploads):
-    """Whether a material library is uploaded under another name, or lies elsewhere."""
+def in_utf8(text):
+    """Many programs on Korean Windows write its own code page."""
+    try:
+        text.decode()
+        return text
+    except UnicodeDecodeError:
+        return text.decode("cp949", "replace").encode()
+
+
+def misleads(line, uploads):
+    """Whether a material library is uploaded under another name, lies elsewhere, or is not in UTF-8."""
+    name = library_name(line)
     found = uploads.find(name)
-    return os.path.basename(found) != name if found else bool(re.search(r"[\\/:]", name))
+    if not found:
+        return bool(re.search(r"[\\/:]", name))
+    with open(found, "rb") as library:
+        text = line + library.read()
+    return os.path.basename(found) != name or in_utf8(text) != text
 
 
 def with_uploaded_libraries(path, uploads, work_dir):
-    """A copy of an OBJ file that names no material library but uploaded ones."""
+    """A copy of an OBJ file, in UTF-8, that names no material library but copies of uploaded ones."""
     copy = os.path.join(work_dir, os.path.basename(path))
     with open(path, "rb") as source, open(copy, "wb") as target:
         for line in source:
             if not is_library(line):
-                target.write(line)
+                target.write(in_utf8(line))
             elif library := uploads.find(library_name(line)):
-                target.write(f"mtllib {os.path.relpath(library, work_dir)}\n".encode())
+                with open(library, "rb") as found, open(os.path.join(work_dir, os.path.basename(library)), "wb") as translated:
+                    translated.writelines(map(in_utf8, found))
+                target.write(f"mtllib {os.path.basename(library)}\n".encode())
     return copy
 
 
