@@ -12,7 +12,7 @@ sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 
 import bpy
 
-from tavo import scene
+from tavo import disk, scene
 from tavo.exporting import export
 from tavo.geometry import geometry_steps
 from tavo.importing import import_model
@@ -21,8 +21,11 @@ from tavo.textures import downscale_textures
 from tavo.transform import apply_transform
 
 
+SETTINGS = sys.argv[sys.argv.index("--") + 1]
+
+
 def main():
-    with open(sys.argv[sys.argv.index("--") + 1], encoding="utf-8") as file:
+    with open(SETTINGS, encoding="utf-8") as file:
         job = json.load(file)
     work_dir = os.path.join(os.path.dirname(job["out_dir"]), "work")
     os.makedirs(work_dir, exist_ok=True)
@@ -61,5 +64,6 @@ except JobError as error:
 except Exception as error:
     for line in traceback.format_exc().splitlines()[-12:]:
         log(line, "error")
-    send(t="error", msg=f"작업 중 오류: {type(error).__name__}: {error}"[:400])
+    is_full = disk.is_full(os.path.dirname(SETTINGS))
+    send(t="error", msg=disk.FULL if is_full else f"작업 중 오류: {type(error).__name__}: {error}"[:400])
     sys.exit(3)

@@ -1,4 +1,5 @@
 /** The job script in the real Blender. Each job takes seconds, so each shows several things. */
+import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import { unzipSync } from 'fflate';
 import sharp from 'sharp';
@@ -72,6 +73,19 @@ const outside = writeTree(newFolder(), {
   'private.bin': Buffer.alloc(68, 1),
   'private.mtl': 'newmtl two\nNs 123\n',
 });
+
+/** Blender, for whom the job's folder lies on a disk that has just room for the model. */
+const onSmallDisk = join(
+  writeTree(newFolder(), {
+    blender: `#!/bin/sh
+[ -d in ] || exec '${blender}' "$@"
+exec unshare -rm sh -c '
+  mount -t tmpfs -o size=200k none /mnt && cp -r in out job.json /mnt && mount --bind /mnt "$PWD" && cd "$PWD" && exec "$@"
+' sh '${blender}' "$@"`,
+  }),
+  'blender',
+);
+const mayMount = spawnSync('unshare', ['-rm', 'mount', '-t', 'tmpfs', 'none', '/mnt']).status === 0;
 
 describe.runIf(blender).concurrent('the job script', () => {
   test('scales, turns and grounds a model', async ({ expect }) => {
@@ -159,6 +173,16 @@ describe.runIf(blender).concurrent('the job script', () => {
     expect(job.result?.files).toEqual(['a.obj', 'a.mtl', '나무.png']);
     expect(String(await job.out('a.mtl'))).toContain('newmtl 나무');
   });
+
+  test.runIf(mayMount).for(['obj', 'stl', 'glb'])(
+    'fails in words when a disk is too full for its %s file',
+    async (format, { expect }) => {
+      const triangle = (x: number) => `v ${x} 0 0\nv ${x} 1 0\nv ${x} 0 1\nf -1 -2 -3\n`;
+      const model = Array.from({ length: 3000 }, (_, x) => triangle(x)).join('');
+      const { run } = await startEngine({ env: { TAVO_BLENDER_EXE: onSmallDisk } });
+      expect((await run({ 'a.obj': model }, { export: { format } })).error).toContain('디스크 공간이 부족해');
+    },
+  );
 
   test('keeps shape, place and texture of a skewed part through FBX', async ({ expect }) => {
     const embedded = textured(`data:image/png;base64,${orange.toString('base64')}`);

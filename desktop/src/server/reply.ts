@@ -15,8 +15,12 @@ export class Refusal extends Error {
   }
 }
 
-export const messageOf = (error: unknown): string =>
-  (error instanceof Error && error.message) || String(error);
+export function messageOf(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  return 'code' in error && error.code === 'ENOSPC'
+    ? '디스크 공간이 부족합니다'
+    : error.message || String(error);
+}
 
 export function replyFailure(res: ServerResponse, error: unknown): void {
   if (res.headersSent) return;
