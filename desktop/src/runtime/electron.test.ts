@@ -27,9 +27,11 @@ class BrowserWindow extends EventEmitter {
 
 const paths = new Map<string, string>();
 const request = Object.assign(new EventEmitter(), { end() {}, abort: vi.fn() });
+const autoUpdater = Object.assign(new EventEmitter(), { quitAndInstall: vi.fn() });
 const electron = {
   BrowserWindow,
   app: Object.assign(new EventEmitter(), {
+    quit() {},
     commandLine: { appendSwitch() {} },
     getPath: (name: string) => paths.get(name),
     setPath: (name: string, path: string) => paths.set(name, existsSync(path) ? path : 'refused'),
@@ -49,7 +51,7 @@ const electron = {
   },
 };
 vi.doMock('electron', () => electron);
-vi.doMock('electron-updater', () => ({ default: {} }));
+vi.doMock('electron-updater', () => ({ default: { autoUpdater } }));
 
 const userData = join(newFolder(), 'not/yet/there');
 const runtime = await (await import('./electron.ts')).electronRuntime('http://127.0.0.1:1', userData);
@@ -118,6 +120,19 @@ test('closing, quitting and leaving unsaved work can be held', () => {
   electron.dialog.showMessageBoxSync.mockReturnValueOnce(0).mockReturnValueOnce(1);
   const unloads = () => isPrevented(window.webContents, 'will-prevent-unload');
   expect([unloads(), unloads()]).toEqual([true, false]);
+});
+
+test('an update is installed once all windows have closed, and not after a page has kept its window', () => {
+  const { quitAndInstall } = autoUpdater;
+  runtime.updater?.quitAndInstall();
+  electron.dialog.showMessageBoxSync.mockReturnValueOnce(1);
+  isPrevented(window.webContents, 'will-prevent-unload');
+  expect([isPrevented(electron.app, 'will-quit'), quitAndInstall.mock.calls.length]).toEqual([false, 0]);
+
+  runtime.updater?.quitAndInstall();
+  expect(quitAndInstall).not.toHaveBeenCalled();
+  expect([isPrevented(electron.app, 'will-quit'), quitAndInstall.mock.calls.length]).toEqual([true, 1]);
+  expect(isPrevented(electron.app, 'will-quit')).toBe(false);
 });
 
 test('a dialog stands above the window, and a canceled one gives no path', async () => {

@@ -174,6 +174,7 @@ class ElectronWindow implements AppWindow {
       // To prevent the prevention is to unload.
       if (dialog.showMessageBoxSync(this.window, boxOptions(hooks.unloadQuestion)) === 0)
         event.preventDefault();
+      else restartsIntoUpdate = false;
     });
     this.#guardPopUps(webContents, hooks);
   }
@@ -247,17 +248,30 @@ function fetchOnce(url: string): Promise<FetchAnswer> {
   });
 }
 
+/** Wanted by the user, until a page keeps its window. */
+let restartsIntoUpdate = false;
+
 /** A development run has none. */
 async function loadUpdater(): Promise<Updater | undefined> {
   try {
     const { autoUpdater } = (await import('electron-updater')).default;
     autoUpdater.autoDownload = true;
     autoUpdater.on('error', () => {}); // no update, then
+    app.on('will-quit', (event) => {
+      if (!restartsIntoUpdate) return;
+      restartsIntoUpdate = false;
+      event.preventDefault(); // the update's own quit follows
+      autoUpdater.quitAndInstall();
+    });
     return {
       onDownloaded: (listener) =>
         void autoUpdater.on('update-downloaded', ({ version }) => listener(version)),
       check: async () => void (await autoUpdater.checkForUpdatesAndNotify()),
-      quitAndInstall: () => autoUpdater.quitAndInstall(),
+      quitAndInstall() {
+        // First all windows close: the installer ends the application soon, whatever it still asks.
+        restartsIntoUpdate = true;
+        app.quit();
+      },
     };
   } catch {
     return undefined;

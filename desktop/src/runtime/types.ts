@@ -138,5 +138,6 @@ export interface Updater {
   onDownloaded(listener: (version?: string) => void): void;
   /** Looks for an update, downloads it in the background, and tells the user when it is there. */
   check(): Promise<void>;
+  /** Quits as the user does, and restarts into the update; called off when a window stays open. */
   quitAndInstall(): void;
 }
