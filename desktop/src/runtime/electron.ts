@@ -36,6 +36,9 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
   }
   // Else a graphics card that fails twice leaves the editor black.
   app.commandLine.appendSwitch('disable-domain-blocking-for-3d-apis');
+  // A hidden window goes on with what its user has started.
+  app.commandLine.appendSwitch('disable-background-timer-throttling');
+  app.commandLine.appendSwitch('disable-renderer-backgrounding');
   return {
     isPackaged: app.isPackaged,
     resourcesPath: process.resourcesPath,
