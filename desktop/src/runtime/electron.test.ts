@@ -86,16 +86,39 @@ test('pages run in the sandbox, apart from Node', () => {
   });
 });
 
-test('only pages of the application’s own origin may use camera, clipboard and the like', async () => {
-  await runtime.whenReady();
-  const { setPermissionRequestHandler, setPermissionCheckHandler } = electron.session.defaultSession;
-  const answers = (url: string) => {
-    const answer = vi.fn();
-    setPermissionRequestHandler.mock.lastCall?.[0](null, 'media', answer, { requestingUrl: url });
-    return [answer.mock.lastCall?.[0], setPermissionCheckHandler.mock.lastCall?.[0](null, 'media', url)];
-  };
-  expect(answers('http://127.0.0.1:1/studio/')).toEqual([true, true]);
-  expect(answers('https://accounts.google.com/')).toEqual([false, false]);
+const { setPermissionRequestHandler, setPermissionCheckHandler } = electron.session.defaultSession;
+const OWN_PAGE = 'http://127.0.0.1:1/studio/';
+
+function isPermitted(permission: string, details: object): boolean {
+  const answer = vi.fn();
+  setPermissionRequestHandler.mock.lastCall?.[0](null, permission, answer, details);
+  return answer.mock.lastCall?.[0];
+}
+
+test.each([
+  [OWN_PAGE, true],
+  ['https://accounts.google.com/', false],
+])('whether %s may use camera, clipboard and the like: %s', (page, permitted) => {
+  expect(isPermitted('media', { requestingUrl: page })).toBe(permitted);
+  expect(setPermissionCheckHandler.mock.lastCall?.[0](null, 'media', page)).toBe(permitted);
+});
+
+test('the shell decides on links in frames that lead to other programs', () => {
+  const opens = (externalURL: string) =>
+    isPermitted('openExternal', { requestingUrl: OWN_PAGE, externalURL });
+  expect(['ours', 'evil:x'].map(opens)).toEqual([true, false]);
+});
+
+test('a window that a second start has shown counts as shown', () => {
+  window.emit('show');
+  expect(readyToShow).toHaveBeenCalledOnce();
+});
+
+test('a click in the Dock is a second start', () => {
+  const startedAgain = vi.fn();
+  runtime.on('second-instance', startedAgain);
+  electron.app.emit('activate');
+  expect(startedAgain).toHaveBeenCalledWith([]);
 });
 
 test('the folder of the user’s data is made before it is named', () => {

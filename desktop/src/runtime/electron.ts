@@ -10,6 +10,7 @@ import {
   Menu,
   type MessageBoxOptions,
   net,
+  type OpenExternalPermissionRequest,
   safeStorage,
   session,
   shell,
@@ -56,14 +57,14 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
       if (app.isPackaged) app.setAsDefaultProtocolClient(scheme);
     },
     requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
-    async whenReady() {
-      await app.whenReady();
-      grantPermissionsTo(origin);
-    },
+    whenReady: () => app.whenReady(),
     quit: () => app.quit(),
 
     removeApplicationMenu: () => Menu.setApplicationMenu(null),
-    createWindow: async (options, hooks) => new ElectronWindow(options, hooks),
+    async createWindow(options, hooks) {
+      grantPermissionsTo(origin, hooks);
+      return new ElectronWindow(options, hooks);
+    },
     destroyWindows() {
       for (const window of BrowserWindow.getAllWindows()) window.destroy();
     },
@@ -135,12 +136,16 @@ function listen<Name extends keyof RuntimeEvents>(event: Name, listener: Runtime
 }
 
 /** Without these handlers, Electron grants everything to every page. */
-function grantPermissionsTo(origin: string): void {
+function grantPermissionsTo(origin: string, { mayNavigate }: WindowHooks): void {
   const isGranted = (url: string) => URL.canParse(url) && new URL(url).origin === origin;
   const { defaultSession } = session;
-  defaultSession.setPermissionRequestHandler((_page, _permission, answer, { requestingUrl }) =>
-    answer(isGranted(requestingUrl)),
-  );
+  defaultSession.setPermissionRequestHandler((_page, permission, answer, details) => {
+    if (!isGranted(details.requestingUrl)) answer(false);
+    // A link in a frame that leads to another program: the shell decides on it as on the window's own.
+    else if (permission === 'openExternal')
+      answer(mayNavigate((details as OpenExternalPermissionRequest).externalURL ?? ''));
+    else answer(true);
+  });
   defaultSession.setPermissionCheckHandler((_page, _permission, asking) => isGranted(asking));
 }
 
