@@ -56,8 +56,9 @@ vi.doMock('electron-updater', () => ({ default: { autoUpdater } }));
 const userData = join(newFolder(), 'not/yet/there');
 const runtime = await (await import('./electron.ts')).electronRuntime('http://127.0.0.1:1', userData);
 const isOurs = (url: string) => url === 'ours';
+const readyToShow = vi.fn();
 const appWindow = await runtime.createWindow({ width: 1440, height: 900 }, {
-  ...{ readyToShow() {}, loadFailed() {}, rendererGone() {}, unresponsive() {}, closed() {} },
+  ...{ readyToShow, loadFailed() {}, rendererGone() {}, unresponsive() {}, closed() {} },
   mayOpen: isOurs,
   mayNavigate: isOurs,
   mayClose: () => false,

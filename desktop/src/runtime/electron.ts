@@ -9,6 +9,8 @@ import {
   dialog,
   Menu,
   type MessageBoxOptions,
+  type NativeImage,
+  nativeImage,
   net,
   type OpenExternalPermissionRequest,
   safeStorage,
@@ -69,7 +71,7 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
       for (const window of BrowserWindow.getAllWindows()) window.destroy();
     },
     createTray({ icon, tooltip, menu, click }) {
-      const tray = new Tray(icon);
+      const tray = new Tray(process.platform === 'darwin' ? menuBarPicture(icon) : icon);
       tray.setToolTip(tooltip);
       tray.setContextMenu(
         Menu.buildFromTemplate(menu.map((entry) => (entry === 'separator' ? { type: 'separator' } : entry))),
@@ -117,7 +119,11 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
 }
 
 const listeners: { [Name in keyof RuntimeEvents]: (listener: RuntimeEvents[Name]) => void } = {
-  'second-instance': (listener) => app.on('second-instance', (_event, argv) => listener(argv)),
+  'second-instance'(listener) {
+    app.on('second-instance', (_event, argv) => listener(argv));
+    // macOS starts no second one: a click in the Dock comes as this.
+    app.on('activate', () => listener([]));
+  },
   'open-url': (listener) =>
     app.on('open-url', (event, url) => {
       event.preventDefault();
@@ -133,6 +139,14 @@ const listeners: { [Name in keyof RuntimeEvents]: (listener: RuntimeEvents[Name]
 
 function listen<Name extends keyof RuntimeEvents>(event: Name, listener: RuntimeEvents[Name]): void {
   listeners[event](listener);
+}
+
+/** macOS shows a tray's picture as large as it is. */
+function menuBarPicture(file: string): NativeImage {
+  const whole = nativeImage.createFromPath(file);
+  const picture = whole.resize({ height: 18 });
+  picture.addRepresentation({ scaleFactor: 2, buffer: whole.resize({ height: 36 }).toPNG() });
+  return picture;
 }
 
 /** Without these handlers, Electron grants everything to every page. */
@@ -161,6 +175,7 @@ class ElectronWindow implements AppWindow {
       webPreferences: { contextIsolation: true, nodeIntegration: false, sandbox: true },
     });
     this.window.on('ready-to-show', hooks.readyToShow);
+    this.window.once('show', hooks.readyToShow); // that event never comes once a second start has shown the window
     this.window.on('unresponsive', hooks.unresponsive);
     this.window.on('closed', hooks.closed);
     this.window.on('close', (event) => {
