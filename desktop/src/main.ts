@@ -10,6 +10,7 @@ import { json } from './server/reply.ts';
 import { startServer } from './server/server.ts';
 import { serveStatic } from './server/static-files.ts';
 import { createSignIn } from './sign-in.ts';
+import { goAsBrowser } from './system/network.ts';
 import { run } from './system/programs.ts';
 
 const runtime = await loadRuntime();
@@ -28,6 +29,7 @@ runtime.userAgent = runtime.userAgent.replace(/ (tavo-labs-desktop|tavolabs|elec
 
 const { authStart, authFinish } = createSignIn(runtime);
 const { dialog, shell, clipboard, fetch } = runtime;
+goAsBrowser(runtime.findProxies);
 
 const application = createApplication(runtime, {
   resources: beside,

@@ -43,7 +43,11 @@ const electron = {
   },
   net: { request: vi.fn(() => request) },
   session: {
-    defaultSession: { setPermissionRequestHandler: vi.fn(), setPermissionCheckHandler: vi.fn() },
+    defaultSession: {
+      setPermissionRequestHandler: vi.fn(),
+      setPermissionCheckHandler: vi.fn(),
+      resolveProxy: async () => 'PROXY a.test:8080; HTTPS b.test:443; DIRECT',
+    },
   },
   safeStorage: {
     encryptStringAsync: async (text: string) => Buffer.from(text).reverse(),
@@ -180,6 +184,14 @@ test('a download carries the cookies, follows no redirect, and ends with its bod
   request.emit('response', new PassThrough());
   await once((await answered).body.destroy(), 'close');
   expect(request.abort).toHaveBeenCalled();
+});
+
+test('the proxies of the system are known by their addresses', async () => {
+  expect(await runtime.findProxies('https://service.test/')).toEqual([
+    'http://a.test:8080',
+    'https://b.test:443',
+    '',
+  ]);
 });
 
 test('protected text comes back', async () => {

@@ -109,6 +109,13 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
       },
     },
     cookies: { flush: () => session.defaultSession.cookies.flushStore() },
+    async findProxies(url) {
+      const ways = await session.defaultSession.resolveProxy(url); // such as "PROXY proxy.example:8080; DIRECT"
+      return ways.split(/; */).map((way) => {
+        const [kind = '', host] = way.split(' ');
+        return host ? `${kind.toLowerCase().replace('proxy', 'http')}://${host}` : '';
+      });
+    },
     fetch: fetchOnce,
     protection: {
       encrypt: (text) => safeStorage.encryptStringAsync(text),

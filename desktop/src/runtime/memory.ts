@@ -128,6 +128,7 @@ export class MemoryRuntime implements DesktopRuntime {
       this.cookieWrites++;
     },
   };
+  findProxies = async () => [''];
   async fetch() {
     return { status: 404, headers: {}, body: Readable.from([]) };
   }

@@ -1,5 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http';
 import type { Readable } from 'node:stream';
+import type { FindProxies } from '../system/network.ts';
 
 /** What the shell asks of the desktop, and nothing more. Electron, Chromium and a stand-in for tests offer it. */
 export interface DesktopRuntime {
@@ -32,6 +33,8 @@ export interface DesktopRuntime {
     /** Writes the window's cookies to disk. Throws while there are none to write. */
     flush(): Promise<void>;
   };
+  /** How the system's browser would reach an address. */
+  readonly findProxies: FindProxies;
   /** A GET that carries the window's cookies and follows no redirect. */
   fetch(url: string): Promise<FetchAnswer>;
   /** Protects text so that only this user of this machine can read it. */

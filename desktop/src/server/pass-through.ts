@@ -27,8 +27,6 @@ const OWN_MARK = PORT === USUAL_PORT ? [] : ['Server-Timing', 'tavo-desktop'];
 
 const service = new URL(SERVER_ORIGIN);
 const client = service.protocol === 'https:' ? https : http;
-// Waiting connections are given up before a service would close them: a request sent into a closing one is lost.
-const agent = new client.Agent({ keepAlive: true, timeout: 2000 });
 
 /** Passes one request to the service and streams the answer back. `path` is the parsed address's path and query. */
 export function proxyTo(req: IncomingMessage, res: ServerResponse, path: string, strict: boolean): void {
@@ -39,7 +37,6 @@ export function proxyTo(req: IncomingMessage, res: ServerResponse, path: string,
   }
 
   const forward = client.request({
-    agent,
     hostname: service.hostname.replace(/^\[|\]$/g, ''),
     port: service.port,
     method: req.method,

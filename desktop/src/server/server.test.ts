@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { buffer, text } from 'node:stream/consumers';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { goAsBrowser } from '../system/network.ts';
 import { ask, fakeService, freePort, listen, type Question } from '../testing.ts';
 import { replyFreeSpace } from './free-space.ts';
 
@@ -30,6 +31,7 @@ const routes = {
   models: vi.fn(),
 };
 const { startServer } = await import('./server.ts');
+goAsBrowser(async () => ['']);
 await startServer(resources, routes);
 
 const get = (target: string, question?: Question) => ask(port, target, question);

@@ -9,6 +9,7 @@ import { fetchWithCookies } from './cookies.ts';
 import { dialogs } from './dialogs.ts';
 import type { Session } from './pipe.ts';
 import { writePreferences } from './preferences.ts';
+import { proxyFromEnvironment } from './proxy.ts';
 import { registerScheme } from './scheme.ts';
 import { becomeSingleInstance } from './single-instance.ts';
 import { createTray } from './tray.ts';
@@ -133,6 +134,7 @@ export function chromiumRuntime({
     cookies: {
       async flush() {}, // Chromium writes them when it is closed in order, as every quit does
     },
+    findProxies: async (url) => [proxyFromEnvironment(url)],
     fetch(url) {
       if (!browser || !main) throw new Error('There is no window whose cookies could be used.');
       return fetchWithCookies(browser.session, main.page, url);
