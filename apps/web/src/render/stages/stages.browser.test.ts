@@ -142,22 +142,17 @@ describe('a drawn effect', () => {
   );
 
   it.each([
-    ['glow', 'beside a figure', (x: number) => [255, 200, 160, x < 30 ? 255 : 0]],
-    ['rgb-split', 'beside a figure', (x: number) => [255, 200, 160, x < 30 ? 255 : 0]],
-    ['glow', 'through a veil', () => [200, 120, 40, 128]],
-    ['rgb-split', 'through a veil', () => [200, 120, 40, 128]],
-  ])('%s makes nothing darker that is seen %s', async (name, _where, colorAt) => {
-    const picture = pictureOf({ width: 60, height: 60 }, colorAt);
-    const effects = [effect(name, { amount: 60, threshold: 0 })];
-    const [before, after] = [picture, await run(picture, image({}, { effects }))].map(pixelReader);
-    const onWhite = (color: number[] = []) =>
-      color.slice(0, 3).map((value) => 255 - ((255 - value) * (color[3] ?? 0)) / 255);
-    for (const x of [31, 34, 40, 50]) {
-      const gains = onWhite(after?.(x, 30)).map(
-        (value, channel) => value - (onWhite(before?.(x, 30))[channel] ?? 0),
-      );
-      expect(Math.min(...gains)).toBeGreaterThan(-2);
-    }
+    ['glow', 31, [255, 153, 51]],
+    ['rgb-split', 2, [0, 120, 40, 128]],
+    ['rgb-split', 15, [200, 120, 40, 128]],
+    ['rgb-split', 27, [200, 120, 0, 128]],
+    ['rgb-split', 32, [255, 0, 0, 100]],
+    ['rgb-split', 40, [0, 0, 0, 0]],
+  ])('%s of a half-transparent figure shows at %i the colour %j', async (name, x, color) => {
+    const figure = pictureOf({ width: 60, height: 60 }, (x) => [200, 120, 40, x < 30 ? 128 : 0]);
+    const effects = [effect(name, { amount: 90, threshold: 0, intensity: 200 })];
+    const found = pixelReader(await run(figure, image({}, { effects })))(x, 30);
+    expect(found.slice(0, color.length)).toEqual(near(color, 15));
   });
 
   it('adds a glow more than once', async () => {

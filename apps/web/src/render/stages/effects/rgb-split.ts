@@ -1,4 +1,5 @@
-import { type ClipEffect, copyOf, drawPicture, scaledPixels } from './effect.ts';
+import { createWorkSurface } from '../crop.ts';
+import { type ClipEffect, drawPicture, scaledPixels } from './effect.ts';
 
 /** Each channel, and which way it moves. */
 const CHANNELS = [
@@ -15,12 +16,12 @@ export const rgbSplit: ClipEffect = {
     const angle = (values.number('angle') * Math.PI) / 180;
     context.globalCompositeOperation = 'lighter';
     for (const [color, way] of CHANNELS) {
-      const channel = copyOf(picture);
+      const channel = createWorkSurface(picture);
+      channel.context.fillRect(0, 0, picture.width, picture.height);
+      drawPicture(channel.context, picture);
       channel.context.globalCompositeOperation = 'multiply';
       channel.context.fillStyle = color;
       channel.context.fillRect(0, 0, picture.width, picture.height);
-      channel.context.globalCompositeOperation = 'destination-in';
-      drawPicture(channel.context, picture);
       context.drawImage(channel.canvas, way * distance * Math.cos(angle), way * distance * Math.sin(angle));
     }
   },
