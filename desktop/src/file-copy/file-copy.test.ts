@@ -4,6 +4,7 @@ import { basename } from 'node:path';
 import { PassThrough, Readable } from 'node:stream';
 import { expect, test, vi } from 'vitest';
 import type { FetchAnswer } from '../runtime/types.ts';
+import { LOCAL_HOST } from '../settings.ts';
 import type { Run } from '../system/programs.ts';
 import { listen, newFolder } from '../testing.ts';
 
@@ -62,14 +63,10 @@ test.each([
   ...['[fe80::1]', '[::ffff:127.0.0.1]', '[::ffff:0:7f00:1]'],
 ])('%s is inside', (host) => expect(copyDeniedReason(new URL(`http://${host}/`))).toBe(INTERNAL));
 
-test.each([
-  'fdroid.test',
-  '172.32.0.1',
-  '100.128.0.1',
-  '[2001:db8::1]',
-  '[::ffff:8.8.8.8]',
-  '127.0.0.1:42117',
-])('%s is allowed', (host) => expect(copyDeniedReason(new URL(`http://${host}/`))).toBe(''));
+test.each(['fdroid.test', '172.32.0.1', '100.128.0.1', '[2001:db8::1]', '[::ffff:8.8.8.8]', LOCAL_HOST])(
+  '%s is allowed',
+  (host) => expect(copyDeniedReason(new URL(`http://${host}/`))).toBe(''),
+);
 
 test.each([
   [' ..', 'tavo-file'],
