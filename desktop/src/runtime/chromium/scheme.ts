@@ -5,13 +5,21 @@ import { join } from 'node:path';
 
 const ENTRY = 'tavo-labs.desktop';
 /** What makes a further start the same application. Other settings stay out of the file: some are secrets. */
-const SETTINGS = ['CHROMIUM', 'TAVO_CHROMIUM_FLAGS', 'TAVO_PORT', 'TAVO_SERVER', 'TAVO_USER_DATA'];
+const SETTINGS = [
+  'CHROMIUM',
+  'TAVO_CHROMIUM_FLAGS',
+  'TAVO_PORT',
+  'TAVO_SERVER',
+  'TAVO_SERVICE_DATA',
+  'TAVO_USER_DATA',
+];
 
 /** Has the desktop open links of this scheme with a further start of this application, under the same settings. */
 export function registerScheme(scheme: string): void {
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'applications');
   const settings = SETTINGS.flatMap((name) => (process.env[name] ? `${name}=${process.env[name]}` : []));
-  const command = ['env', ...settings, process.execPath, process.argv[1] ?? ''];
+  const script = process.env.TAVO_LAUNCHER || process.argv[1] || '';
+  const command = ['env', ...settings, process.execPath, script];
   try {
     mkdirSync(folder, { recursive: true });
     writeFileSync(
