@@ -27,7 +27,7 @@ export function registerScheme(scheme: string): void {
       `[Desktop Entry]
 Type=Application
 Name=TAVO LABS
-Exec=${command.map(quote).join(' ')} %u
+Exec=${command.map(argument).join(' ')} %u
 MimeType=x-scheme-handler/${scheme};
 NoDisplay=true
 `,
@@ -39,11 +39,12 @@ NoDisplay=true
   execFile('xdg-mime', ['default', ENTRY, `x-scheme-handler/${scheme}`], () => {}); // without it, the user is asked once
 }
 
-/** An argument of a desktop entry: quoted, escaped once for the quotes and once for the file. */
-function quote(text: string): string {
-  return `"${text
+/** Without GNOME or KDE, xdg-open knows no quotes: only what needs them gets them, escaped once for them and once for the file. */
+function argument(text: string): string {
+  const word = text.replace(/%/g, '%%');
+  if (!/[\s"'`\\<>~|&;$*?#()]/.test(word)) return word;
+  return `"${word
     .replace(/[\\"`$]/g, '\\$&')
     .replace(/\\/g, '\\\\')
-    .replace(/\n/g, '\\n')
-    .replace(/%/g, '%%')}"`;
+    .replace(/\n/g, '\\n')}"`;
 }
