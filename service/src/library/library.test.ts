@@ -92,14 +92,16 @@ test('a file lives as long as something names it', async () => {
   const { generation_id: id, outputs } = await kim.generate('sample-image', { prompt: '넷', count: 4 });
   const [alone = '', inRun, inWorkflow, inItem] = outputs;
   const there = () => outputs.map((address) => filesOnDisk().some((name) => address.endsWith(name)));
+  await kim.does(`DELETE /generations/${id}?output=${encodeURIComponent(alone)}`);
+  expect(there()).toEqual([false, true, true, true]);
+  expect((await kim.items())[0]?.outputs).toEqual(outputs.slice(1));
+  expect(await kim.status(`DELETE /generations/${id}?output=${encodeURIComponent(alone)}`)).toBe(404);
+
   await kim.does('POST /workflows/wf_sample_film/runs', { run_id: 'r_1', outputs: { n1: inRun } });
   const nodes = [{ id: 'n1', type: 'image', source: 'asset', value: inWorkflow }];
   const workflow = await kim.does('POST /workflows', { name: '광고', graph: { nodes } });
   const larger = await kim.generate('upscale', { init_image: inItem });
 
-  await kim.does(`DELETE /generations/${id}?output=${encodeURIComponent(alone)}`);
-  expect((await kim.items())[1]?.outputs).toEqual(outputs.slice(1));
-  expect(await kim.status(`DELETE /generations/${id}?output=${encodeURIComponent(alone)}`)).toBe(404);
   await kim.does(`DELETE /generations/${id}`);
   expect(there()).toEqual([false, true, true, true]);
 
