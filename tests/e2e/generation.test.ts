@@ -146,3 +146,21 @@ test('by keyboard alone a folder is made, a tile moved into it, and its picture 
   await pressOn('button:has-text("확인")');
   expect((await download).suggestedFilename()).toBe('해바라기.png');
 });
+
+test('a tool that was left is gone from memory', async () => {
+  const { page, frame } = await openTool('library');
+  const devtools = await page.context().newCDPSession(page);
+  for (const [tool, text] of [
+    ['이미지', '무엇이든 이미지로'],
+    ['파일 도구', '파일 변환 도구'],
+    ['라이브러리', '내가 만든 모든'],
+  ] as const) {
+    await page.getByRole('link', { name: tool }).click();
+    await frame.getByText(text).waitFor();
+  }
+  const documents = async () => {
+    await devtools.send('HeapProfiler.collectGarbage');
+    return (await devtools.send('Memory.getDOMCounters')).documents;
+  };
+  await expect.poll(documents).toBe(2);
+});

@@ -24,13 +24,22 @@ export function useEmbedBridge(): void {
       if (typeof theme === 'string') document.documentElement.setAttribute('data-theme', theme);
       else document.documentElement.removeAttribute('data-theme');
     }
-    if (root) {
+    function begin() {
+      if (!root) return;
       follow();
       observer.observe(root, { attributes: true, attributeFilter: ['data-theme'] });
     }
+    // While the host's page is observed, it keeps this one in memory, even when another tool has taken its place.
+    const end = () => observer.disconnect();
+    addEventListener('pagehide', end);
+    // The browser's way back may show this page as it was.
+    addEventListener('pageshow', begin);
+    begin();
     return () => {
       document.removeEventListener('mousedown', onPress, true);
-      observer.disconnect();
+      removeEventListener('pagehide', end);
+      removeEventListener('pageshow', begin);
+      end();
     };
   }, []);
 }
