@@ -65,6 +65,18 @@ test('further pages load by themselves, and what they repeat is shown once', asy
   expect(button('더 보기').query()).toBeNull();
 });
 
+test('of many films, only those in sight are loaded', async () => {
+  openLibrary({
+    'GET /generations': () => Array.from({ length: 23 }, (_, id) => libraryItem(id, { modality: 'video' })),
+  });
+  const isWaiting = (film: typeof tiles) =>
+    film.element().querySelector('video')?.networkState === HTMLMediaElement.NETWORK_IDLE;
+  await expect.poll(() => isWaiting(tiles.last())).toBe(true);
+  await expect.poll(() => isWaiting(tiles.first())).toBe(false);
+  tiles.last().element().scrollIntoView();
+  await expect.poll(() => isWaiting(tiles.last())).toBe(false);
+});
+
 test('the answer to an older question never replaces a newer one', async () => {
   const late = Promise.withResolvers<unknown>();
   openLibrary({

@@ -9,6 +9,18 @@ interface MediaPreviewProps {
   preload?: 'metadata';
 }
 
+/** Its first picture takes megabytes, and one of the few connections that all requests share. */
+function loadWhenSeen(film: HTMLMediaElement | null) {
+  if (!film) return;
+  const observer = new IntersectionObserver((seen) => {
+    if (!seen.at(-1)?.isIntersecting) return;
+    film.preload = 'metadata';
+    observer.disconnect();
+  });
+  observer.observe(film);
+  return () => observer.disconnect();
+}
+
 /** A picture or a player, which loads as little as it can until it is seen or played. */
 export function MediaPreview({ kind, url, alt = '', className, muted, preload }: MediaPreviewProps) {
   if (kind === 'image')
@@ -23,7 +35,8 @@ export function MediaPreview({ kind, url, alt = '', className, muted, preload }:
       src={url}
       controls
       muted={muted}
-      preload={preload ?? (kind === 'video' ? 'metadata' : 'none')}
+      preload={(kind === 'audio' && preload) || 'none'}
+      ref={kind === 'video' ? loadWhenSeen : undefined}
     />
   );
 }
