@@ -1,4 +1,4 @@
-import type { Locator } from 'playwright';
+import type { Locator, Page } from 'playwright';
 import { expect } from 'vitest';
 import type { Workflow, WorkflowNode, WorkflowRun } from '../../frontend/lib/api/index.ts';
 import { signUp, visit } from './visitor.ts';
@@ -10,17 +10,8 @@ export async function middleOf(locator: Locator): Promise<[number, number]> {
   return [x + width / 2, y + height / 2];
 }
 
-/**
- * A new user of the Studio, with the moves of someone who works in the Canvas. Their clock may be ahead of the service's,
- * or behind.
- */
-export async function canvasUser({ minutesAhead = 0 } = {}) {
-  const page = await visit('/signup', { viewport: { width: 1800, height: 1000 } });
-  await page.addInitScript((ahead) => {
-    const now = Date.now;
-    Date.now = () => now() + ahead;
-  }, minutesAhead * 60_000);
-  await signUp(page);
+/** The moves of someone who works in the Canvas, in one window. */
+export function canvasIn(page: Page) {
   const jobs: { session_id: string; params: Record<string, unknown> }[] = [];
   page.on('request', (request) => {
     if (request.url().endsWith('/api/generate/jobs')) jobs.push(request.postDataJSON());
@@ -31,33 +22,14 @@ export async function canvasUser({ minutesAhead = 0 } = {}) {
   const card = (id: string) => frame.locator(`[data-node=${id}]`);
   const select = (id: string) => card(id).getByRole('button').first().click();
   const sees = (text: string) => frame.getByText(text).first().waitFor();
-  const read = async (path: string) => (await page.request.get(`/api${path}`)).json();
-  const post = async (path: string, data: object) =>
-    (await page.request.post(`/api${path}`, { data })).json();
-  const runs = async (wf: string): Promise<(WorkflowRun & { id: string })[]> =>
-    Promise.all(
-      (await read(`/workflows/${wf}/runs`)).runs.map(async ({ id }: { id: string }) => ({
-        id,
-        ...(await read(`/workflows/runs/${id}`)),
-      })),
-    );
-  const store = async (
-    nodes: readonly Partial<WorkflowNode>[],
-    name = '내 것',
-    outputs = {},
-  ): Promise<string> => (await post('/workflows', { name, graph: { nodes }, outputs })).id;
 
   return {
-    ...{ page, frame, board, jobs, button, card, select, sees, read, post, runs, store },
-    workflow: (id: string): Promise<Workflow> => read(`/workflows/${id}`),
+    ...{ page, frame, board, jobs, button, card, select, sees },
     prompt: frame.getByRole('textbox', { name: /프롬프트|첫 메시지/ }),
 
-    /** Saves these nodes as a workflow and opens it; gives its id. */
-    async open(...nodes: Partial<WorkflowNode>[]): Promise<string> {
-      const id = await store(nodes);
-      await page.goto(`/studio/canvas?wf=${id}`);
+    async open(wf: string) {
+      await page.goto(`/studio/canvas?wf=${wf}`);
       await board.locator('[data-node]').first().waitFor();
-      return id;
     },
 
     async run(id: string) {
@@ -95,5 +67,50 @@ export async function canvasUser({ minutesAhead = 0 } = {}) {
 
     done: () => board.locator('[data-status=done]').evaluateAll((cards) => cards.map((one) => one.ariaLabel)),
     links: () => board.locator('[data-link]').evaluateAll((links) => links.map((one) => one.dataset.link)),
+  };
+}
+
+/**
+ * A new user of the Studio, with the moves of someone who works in the Canvas. Their clock may be ahead of the service's,
+ * or behind.
+ */
+export async function canvasUser({ minutesAhead = 0 } = {}) {
+  const page = await visit('/signup', { viewport: { width: 1800, height: 1000 } });
+  await page.addInitScript((ahead) => {
+    const now = Date.now;
+    Date.now = () => now() + ahead;
+  }, minutesAhead * 60_000);
+  await signUp(page);
+  const canvas = canvasIn(page);
+  const read = async (path: string) => (await page.request.get(`/api${path}`)).json();
+  const post = async (path: string, data: object) =>
+    (await page.request.post(`/api${path}`, { data })).json();
+  const runs = async (wf: string): Promise<(WorkflowRun & { id: string })[]> =>
+    Promise.all(
+      (await read(`/workflows/${wf}/runs`)).runs.map(async ({ id }: { id: string }) => ({
+        id,
+        ...(await read(`/workflows/runs/${id}`)),
+      })),
+    );
+  const store = async (
+    nodes: readonly Partial<WorkflowNode>[],
+    name = '내 것',
+    outputs = {},
+  ): Promise<string> => (await post('/workflows', { name, graph: { nodes }, outputs })).id;
+
+  return {
+    ...canvas,
+    ...{ read, post, runs, store },
+    workflow: (id: string): Promise<Workflow> => read(`/workflows/${id}`),
+
+    /** Saves these nodes as a workflow and opens it; gives its id. */
+    async open(...nodes: Partial<WorkflowNode>[]): Promise<string> {
+      const id = await store(nodes);
+      await canvas.open(id);
+      return id;
+    },
+
+    /** A second window of the same user. */
+    otherWindow: async () => canvasIn(await page.context().newPage()),
   };
 }

@@ -124,9 +124,8 @@ test('the Canvas is left without a question, unless that would lose work', async
   await page.waitForURL('**/mail');
 });
 
-test('rounds are looked through without a question, unless an imported result would be lost', async () => {
-  const { page, frame, open, run, select, prompt, sees, read, card, button, drag, dropTile } =
-    await canvasUser();
+test('rounds are looked through without a question, and an imported result stays', async () => {
+  const { page, frame, open, run, select, prompt, sees, read, card, drag, dropTile } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
   await run('n1');
   await page.reload();
@@ -148,13 +147,11 @@ test('rounds are looked through without a question, unless an imported result wo
   await dropTile(card('n1'), { ...mountain, wf });
   await sees('n1 노드에 라이브러리 결과를 가져왔습니다.');
   await chooser.selectOption('1회차 · 결과 1개');
-  await button('취소').click();
-  expect(await picture()).toBe(mountain.outputs[0]);
+  await sees('1회차 결과를 보고 있습니다.');
   await page.getByRole('link', { name: '메시지' }).click();
-  await page.getByRole('button', { name: '나가기' }).click();
   await page.waitForURL('**/mail');
   await page.goBack();
-  await expect.poll(picture).toBe(river.outputs[0]);
+  await expect.poll(picture).toBe(mountain.outputs[0]);
 });
 
 test('a run replaces what another window has saved only after a question', async () => {
@@ -163,13 +160,13 @@ test('a run replaces what another window has saved only after a question', async
   // Its own save is no other window's, even when it could not be read back.
   const requests: string[] = [];
   await page.route(`**/api/workflows/${wf}`, (route) => {
-    const isReadBack = requests.at(-1) === 'PUT';
+    const isReadBack = requests.includes('PUT');
     requests.push(route.request().method());
     return isReadBack ? route.abort() : route.continue();
   });
   await prompt.fill('강');
   await button('저장').click();
-  await sees('저장 실패: ');
+  await sees('저장했습니다.');
   await page.unroute(`**/api/workflows/${wf}`);
   await prompt.fill('들');
   await run('n1');

@@ -150,7 +150,8 @@ test('a node of a type that came after this page is shown under its own name', a
 });
 
 test('a merge is saved as one new workflow, even when reading it back fails', async () => {
-  const { page, frame, board, open, store, dropTile, button, sees, links, read } = await canvasUser();
+  const { page, frame, board, open, store, dropTile, button, card, drag, sees, links, read } =
+    await canvasUser();
   const texts = (...ids: string[]) => ids.map((id) => ({ id, type: 'text' as const }));
   const other = await store(
     [...texts('n1', 'n3'), { id: 'n4', type: 'image', prompt: `${ref('n1')} ${ref('n3')}` }],
@@ -164,11 +165,14 @@ test('a merge is saved as one new workflow, even when reading it back fails', as
   await dropTile(board, { wf: large, folder: '' });
   await sees('노드가 너무 많습니다 — 합치면 13개(최대 12).');
 
-  await page.route(/\/api\/workflows\/u\d+$/, (route) => route.abort(), { times: 1 });
+  const readBack = /\/api\/workflows\/u\d+$/;
+  await page.route(readBack, (route) => route.abort());
   await button('저장').click();
   await frame.getByRole('dialog').getByRole('textbox').fill('합친 것');
   await button('확인').click();
-  await sees('저장 실패: ');
+  await sees('내 워크플로우로 저장했습니다.');
+  await page.unroute(readBack);
+  await drag(card('n1').getByRole('button'), [0, 80]);
   await button('저장').click();
   await sees('저장했습니다.');
   expect((await read('/workflows')).filter(({ name }: { name: string }) => name === '합친 것')).toHaveLength(

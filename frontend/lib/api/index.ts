@@ -29,6 +29,7 @@ export type * from './records.ts';
 export {
   adminFetch,
   doubtOf,
+  isFinal,
   isRefusal,
   isUnanswered,
   messageOf,

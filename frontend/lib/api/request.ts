@@ -69,7 +69,7 @@ export async function call<Reply = unknown>(
   const ask = () => attempt<Reply>(method, path, body && JSON.stringify(body), options);
   if (method !== 'GET') return ask();
   return ask().catch(async (error) => {
-    if ((statusOf(error) ?? 500) < 500) throw error;
+    if (isFinal(error)) throw error;
     await wait(500);
     return ask();
   });
@@ -100,6 +100,9 @@ export const statusOf = (error: unknown) => (error instanceof ServiceError ? err
  */
 export const isUnanswered = (error: unknown) =>
   error instanceof NoAnswer || [502, 504].includes(statusOf(error) ?? 0);
+
+/** Whether asking again would get the same answer. */
+export const isFinal = (error: unknown) => (statusOf(error) ?? 500) < 500;
 
 /** Whether the service itself said no. */
 export const isRefusal = (error: unknown) => statusOf(error) !== undefined && !isUnanswered(error);

@@ -2,10 +2,10 @@
  * The results in a saved workflow: the last that each node was told. Whoever tells a round of a result tells it here
  * too, so that the workflow opens with it wherever it is opened.
  */
-import { isRefusal, type NodeChat, studioApi, type Workflow, type WorkflowNode } from '../api/index.ts';
+import { isFinal, type NodeChat, studioApi, type Workflow, type WorkflowNode } from '../api/index.ts';
 
-interface Made {
-  value?: string;
+export interface Told {
+  value: string;
   chat?: NodeChat;
   /** The library session of a chat. */
   sid?: string;
@@ -15,30 +15,35 @@ interface Made {
 export const inTurn = <Result>(id: string, task: () => Promise<Result>): Promise<Result> =>
   navigator.locks ? navigator.locks.request(`qd_kept_${id}`, task) : task();
 
-/** The workflow with it. Nothing when it takes none: it is built in or gone, or its node has been changed since. */
-export const keepResult = (
-  workflowId: string,
+/**
+ * The workflow with it. Nothing when it takes none: it was never saved, is built in or gone, or its node has been changed
+ * since. With `newMark`, nothing that was made for the node before counts any more.
+ */
+export async function keepResult(
+  workflow: Pick<Workflow, 'id' | 'builtin'>,
   { id, since }: Pick<WorkflowNode, 'id' | 'since'>,
-  made: Made,
-) =>
-  inTurn(workflowId, async (): Promise<Workflow | undefined> => {
-    const saved = await studioApi.getWorkflow(workflowId);
+  { value, chat, sid }: Told,
+  newMark = since,
+): Promise<Workflow | undefined> {
+  if (!workflow.id || workflow.builtin) return undefined;
+  return inTurn(workflow.id, async () => {
+    const saved = await studioApi.getWorkflow(workflow.id);
     const { name, description, emoji, graph } = saved;
-    if (saved.builtin || !graph.nodes.some((node) => node.id === id && node.since === since))
-      return undefined;
-    const { value, chat, sid } = made;
+    if (!graph.nodes.some((node) => node.id === id && node.since === since)) return undefined;
+    const nodes = graph.nodes.map((node) =>
+      node.id === id ? { ...node, since: newMark, ...(chat && { sid }) } : node,
+    );
     const kept = {
       ...{ name, description, emoji },
-      graph: sid
-        ? { ...graph, nodes: graph.nodes.map((node) => (node.id === id ? { ...node, sid } : node)) }
-        : graph,
-      outputs: { ...saved.outputs, ...(value && { [id]: value }) },
+      graph: { ...graph, nodes },
+      outputs: { ...saved.outputs, [id]: value },
       chats: { ...saved.chats, ...(chat && { [id]: chat }) },
-      states: { ...saved.states, ...(value && { [id]: 'done' as const }) },
+      states: { ...saved.states, [id]: 'done' as const },
     };
-    await studioApi.upsertWorkflow(kept, workflowId);
+    await studioApi.upsertWorkflow(kept, workflow.id);
     return { ...saved, ...kept };
   }).catch((error) => {
-    if (!isRefusal(error)) throw error;
+    if (!isFinal(error)) throw error;
     return undefined;
   });
+}

@@ -62,16 +62,20 @@ const othersOldestFirst = (ownKey: string) =>
     .sort((a, b) => a.at - b.at)
     .map(({ key }) => key);
 
-/** Older mirrors make room. When nothing helps, the run goes on without one. */
+/** In full storage, the oldest mirrors make room. Gives those that are left; none where there is no storage at all. */
+export function storeFirst(key: string, text: string): string[] {
+  try {
+    const mirrors = othersOldestFirst(key);
+    while (!writeStored(key, text) && mirrors.length > 0) localStorage.removeItem(mirrors.shift() as string);
+    return mirrors;
+  } catch {
+    return [];
+  }
+}
+
+/** When nothing helps, the run goes on without one. */
 export function storeMirror(runId: string, mirror: RunMirror): void {
   if (!RUN_ID_PATTERN.test(runId)) return;
-  try {
-    const key = mirrorKey(runId);
-    const text = JSON.stringify({ ...mirror, owner: owner() });
-    const others = othersOldestFirst(key);
-    while (!writeStored(key, text) && others.length > 0) localStorage.removeItem(others.shift() as string);
-    for (const old of others.slice(0, 1 - MOST_MIRRORS)) localStorage.removeItem(old);
-  } catch {
-    // This browser has no storage at all.
-  }
+  const others = storeFirst(mirrorKey(runId), JSON.stringify({ ...mirror, owner: owner() }));
+  for (const old of others.slice(0, 1 - MOST_MIRRORS)) localStorage.removeItem(old);
 }

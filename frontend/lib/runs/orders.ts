@@ -9,13 +9,14 @@ import {
   FailedJob,
   type GenerationJob,
   isRefusal,
+  isUnanswered,
   newIdempotencyKey,
   type StartJob,
   studioApi,
   type WorkflowNode,
 } from '../api/index.ts';
-import { readStored, readStoredRecord, writeStored } from '../base/storage.ts';
-import { owner } from './mirrors.ts';
+import { readStored, readStoredRecord } from '../base/storage.ts';
+import { owner, storeFirst } from './mirrors.ts';
 
 export interface Order extends StartJob {
   idempotency_key: string;
@@ -27,7 +28,7 @@ export interface Order extends StartJob {
 }
 
 /** The node of a workflow that a job is for, as it was then. */
-export interface MadeFor extends Pick<WorkflowNode, 'id' | 'since'> {
+export interface MadeFor extends Pick<WorkflowNode, 'id' | 'type' | 'since'> {
   run: string;
   /** Made in the node's window, where the user has yet to choose it. */
   isTrial: boolean;
@@ -40,16 +41,26 @@ const LONGEST_MS = 7 * 24 * 60 * 60 * 1000;
 
 const keyOf = ({ idempotency_key }: Order) => PREFIX + idempotency_key;
 
+const isFile = (value: unknown) => typeof value === 'string' && value.startsWith('data:');
+
+/** Files of the user's own would fill the storage, and are of no use once the service has them. */
+const write = (order: Order) =>
+  storeFirst(
+    keyOf(order),
+    JSON.stringify(order, (_, value) => (isFile(value) ? undefined : value)),
+  );
+
 /** Of two orders for one node the later counts, whichever ends first. */
 const replaces =
   ({ workflow_id }: StartJob, made: MadeFor | undefined) =>
   (older: Order) =>
     made?.isTrial === false && older.workflow_id === workflow_id && older.made?.id === made.id;
 
-export function placeOrder(job: StartJob, made?: MadeFor): Order {
+export function placeOrder<Made extends MadeFor | undefined>(job: StartJob, made: Made) {
   for (const older of openOrders().filter(replaces(job, made))) forgetOrder(older);
   const order = { ...job, idempotency_key: newIdempotencyKey(), owner: owner(), at: Date.now(), made };
-  writeStored(keyOf(order), JSON.stringify(order));
+  const canBeRepeated = !Object.values(job.params).flat().some(isFile);
+  if (canBeRepeated) write(order);
   return order;
 }
 
@@ -77,20 +88,25 @@ export function openOrders(): Order[] {
   return orders.filter((order) => order.owner === owner() && !isOver(order)).sort((a, b) => a.at - b.at);
 }
 
-/** Gives the job's result. Any number of pages may follow the same order: it is one job. */
+/** Its key lets the service know a repeated order: it is one job, and paid for once. */
+const start = (order: Order) =>
+  studioApi.startGenerationJob(order).catch((error) => {
+    if (!isUnanswered(error)) throw error;
+    return studioApi.startGenerationJob(order);
+  });
+
+/** Gives the job's result. Any number of pages may follow the same order. */
 export async function carryOut(order: Order, onProgress?: (state: string) => void) {
-  let started: GenerationJob;
+  let job: GenerationJob;
   try {
-    started = await (order.job_id
-      ? studioApi.getGenerationJob(order.job_id)
-      : studioApi.startGenerationJob(order));
+    job = await (order.job_id ? studioApi.getGenerationJob(order.job_id) : start(order));
   } catch (error) {
     // Whoever is told that it failed, or that nobody knows, may order anew: this one must then not come on top.
     if (!order.job_id || isRefusal(error)) forgetOrder(order);
     throw error;
   }
-  if (isOpen(order)) writeStored(keyOf(order), JSON.stringify({ ...order, job_id: started.job_id }));
-  return studioApi.finishGenerationJob(started, onProgress).catch((error) => {
+  if (!order.job_id) write({ ...order, job_id: job.job_id });
+  return studioApi.finishGenerationJob(job, onProgress).catch((error) => {
     if (error instanceof FailedJob) forgetOrder(order);
     throw error;
   });

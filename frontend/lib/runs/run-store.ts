@@ -27,8 +27,11 @@ export async function createRun(runId: string, run: NewRun): Promise<RunMirror |
   return changeRun(runId, studioApi.createWorkflowRun(wf, { run_id: runId, mode, folder, graph, outputs }));
 }
 
-/** Without a connection the mirror answers; a run that the service has lost is made again from it. */
-export async function fetchRun(runId: string): Promise<RunMirror | null> {
+/**
+ * Without a connection the mirror answers; a run that the service has lost is made again from it. Null when this user has
+ * no such run. Throws when nobody can tell.
+ */
+export async function readRun(runId: string): Promise<RunMirror | null> {
   if (!RUN_ID_PATTERN.test(runId)) return null;
   try {
     return await applyRunReply(runId, studioApi.getWorkflowRun(runId));
@@ -36,9 +39,13 @@ export async function fetchRun(runId: string): Promise<RunMirror | null> {
     const status = statusOf(error);
     if (status === 401 || status === 403) return null;
     const mirror = readRunMirror(runId);
-    return status === 404 && mirror ? (await createRun(runId, mirror)) || null : mirror;
+    if (status === 404) return mirror && ((await createRun(runId, mirror)) || null);
+    if (!mirror) throw error;
+    return mirror;
   }
 }
+
+export const fetchRun = (runId: string) => readRun(runId).catch(() => null);
 
 export const setRunGraph = async (runId: string, nodes: WorkflowNode[]) =>
   runId !== '' && changeRun(runId, studioApi.replaceRunGraph(runId, nodes));

@@ -1,6 +1,6 @@
 /** The page as one step of a workflow's run: it commits its result and opens the next step, or sends it to the Canvas. */
 import { create } from 'zustand';
-import { messageOf, studioApi, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
+import { isFinal, messageOf, studioApi, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
 import { openTool } from '../../../lib/host/messages.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
@@ -10,7 +10,14 @@ import { isSameIn } from '../../../lib/runs/marks.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import type { MadeFor } from '../../../lib/runs/orders.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
-import { commitStep, fetchRun, followRun, runFolder, setRunOutput } from '../../../lib/runs/run-store.ts';
+import {
+  commitStep,
+  fetchRun,
+  followRun,
+  readRun,
+  runFolder,
+  setRunOutput,
+} from '../../../lib/runs/run-store.ts';
 import { openStep } from '../../../lib/runs/start.ts';
 import { nextStep } from '../../../lib/runs/steps.ts';
 import { quotedPassages } from '../rules/answer.ts';
@@ -51,26 +58,34 @@ const { getState: bound, setState: changeBound } = useBinding;
 
 export const boundWorkflowId = () => bound().binding?.wf ?? '';
 
-/** What the page makes, until the user sends it. */
-export const boundNode = (): MadeFor | undefined => {
+/** What the page makes is a trial until the user sends it. Of a chat, the last answer counts. */
+export function boundNode(): MadeFor | undefined {
   const { binding } = bound();
-  return binding && { run: binding.runId, id: binding.node.id, since: binding.node.since, isTrial: true };
-};
+  if (!binding) return undefined;
+  const { id, since, type } = binding.node;
+  return { run: binding.runId, id, type, since, isTrial: type !== 'text' };
+}
 
 export const boundSession = () => {
   const { binding } = bound();
   return binding ? stepSession(binding) : '';
 };
 
-/** Nothing when the address names no step that its run has reached. One that is done already may only be looked at. */
+/**
+ * Nothing when the address names no step that its run has reached. One that is done already may only be looked at. Throws
+ * when the service doesn't say: a step that ran without its bar would be paid for and lost.
+ */
 export async function judgeRunRequest({ query, tab }: PageRequest) {
   const [wf, runId, index] = [query.get('wf'), query.get('rid'), query.get('step') ?? ''];
   if (!wf || !runId || !/^\d+$/.test(index)) return undefined;
   const step = Number(index);
-  const run = await fetchRun(runId);
+  const run = await readRun(runId);
   const canvas = run?.mode === 'canvas';
   if (run?.wf !== wf || !(canvas || run.done >= step)) return undefined;
-  const flow = await studioApi.getWorkflow(wf).catch(() => undefined);
+  const flow = await studioApi.getWorkflow(wf).catch((error) => {
+    if (!isFinal(error)) throw error;
+    return undefined;
+  });
   const node = flow?.graph.nodes[step];
   const isDone = !canvas && run.done > step;
   return flow && node?.type === tab
@@ -128,14 +143,14 @@ export async function fileUnderRun(): Promise<void> {
   const { binding, seenChats } = bound();
   if (!binding) return;
   const { tab, messages, session } = workspace();
-  const { wf, flow, node, runId } = binding;
+  const { flow, node, runId } = binding;
   const chat = messages.map(({ role, content }) => ({ role, content }));
   // Of a chat, the last answer counts.
   const value = chat.findLast(({ role }) => role === 'assistant')?.content;
   const [saved] = await Promise.all([
     tab === 'text' && saveNodeChat(runId, node.id, messages),
     tab === 'text' && value && setRunOutput(runId, node.id, value),
-    tab === 'text' && !flow.builtin && keepResult(wf, node, { value, chat, sid: session }).catch(() => {}),
+    tab === 'text' && value && keepResult(flow, node, { value, chat, sid: session }).catch(() => {}),
     moveToFolder(runId, session),
   ]);
   if (saved) mergeChats(saved, seenChats);
@@ -166,10 +181,10 @@ async function commit(
   if (!value) return showError('이 단계의 결과가 아직 없습니다.');
   changeBound({ committing: true });
   try {
-    const { wf, runId, step, node, flow } = binding;
+    const { runId, step, node, flow } = binding;
     // After a failure here, a step that is committed already was committed by us.
     const run = (await commitStep(runId, step, node.id, value)) || (failed && (await ownRun(binding)));
-    if (run && !flow.builtin) await keepResult(wf, node, { value });
+    if (run) await keepResult(flow, node, { value });
     showError('');
     await after(binding, run);
     changeBound({ committing: false, failed: false });
@@ -208,14 +223,13 @@ export async function sendResultToCanvas(url?: string): Promise<void> {
     return showError('이 창의 결과가 아닙니다.');
   const value = url || stepResult();
   if (!value) return showError('이 노드의 결과가 아직 없습니다.');
-  const { wf, node, flow } = binding;
-  const isSent =
-    (await setRunOutput(binding.runId, node.id, value)) &&
-    (flow.builtin ||
-      (await keepResult(wf, node, { value }).then(
-        () => true,
-        () => false,
-      )));
+  const { node, flow } = binding;
+  const isKept = () =>
+    keepResult(flow, node, { value }).then(
+      () => true,
+      () => false,
+    );
+  const isSent = (await setRunOutput(binding.runId, node.id, value)) && (await isKept());
   if (!isSent) return showError('Canvas 로 보내지 못했습니다.');
   changeBound({ sent: value });
   showError('');

@@ -7,6 +7,7 @@ import {
   type NodeChat,
   type NodeState,
   type NodeValue,
+  type Workflow,
   type WorkflowNode,
 } from '../../../lib/api/index.ts';
 import { splitTurns } from '../../../lib/chat/transcript.ts';
@@ -22,6 +23,12 @@ export interface Results {
   states: Record<string, NodeState>;
 }
 
+export const resultsOf = ({ outputs = {}, chats = {}, states = {} }: Workflow): Results => ({
+  outputs,
+  chats,
+  states,
+});
+
 /** A model may answer a question in several pieces; of pictures, films and sounds the first counts. */
 export const resultOf = ({ modality, outputs }: Pick<Generation, 'modality' | 'outputs'>): string =>
   modality === 'text' ? outputs.join('\n') : (outputs[0] ?? '');
@@ -30,6 +37,13 @@ export function transcriptToChat(item: Pick<Generation, 'modality' | 'outputs' |
   const chat = splitTurns(item.prompt);
   const answer = resultOf(item);
   return answer && answer !== chat.at(-1)?.content ? [...chat, { role: 'assistant', content: answer }] : chat;
+}
+
+/** A transcript holds only the newest turns of a long chat: those before them stay as they are known. */
+export function withEarlierTurns(known: NodeChat = [], chat: NodeChat): NodeChat {
+  const joint = chat.findLastIndex(({ content }) => content === known.at(-1)?.content.trim());
+  const isCut = chat.length > 2 && joint >= 0 && known.length > joint + 1;
+  return isCut ? [...known, ...chat.slice(joint + 1)] : chat;
 }
 
 /** A node that has a value but no chat was asked its prompt. */
@@ -85,17 +99,6 @@ export const only = <Value>(
 
 export const without = <Value>(record: Record<string, Value>, ids: readonly string[]) =>
   only(record, (id) => !ids.includes(id));
-
-/** Of each value that this page has not changed since `before`, what others have made of it. */
-export function withNews<Value>(
-  own: Record<string, Value>,
-  before: Record<string, Value>,
-  theirs: Record<string, Value> = {},
-  isSameNode: (id: string) => boolean = () => true,
-): Record<string, Value> {
-  const isOwn = (id: string) => !isSameNode(id) || JSON.stringify(own[id]) !== JSON.stringify(before[id]);
-  return { ...only(theirs, (id) => !isOwn(id)), ...only(own, isOwn) };
-}
 
 /** Whether there is a result that the workflow was saved without. */
 export const hasNewResults = (own: Results['outputs'], saved: Results['outputs'] = {}) =>

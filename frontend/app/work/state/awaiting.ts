@@ -1,80 +1,80 @@
-/** Jobs of the open workflow that another page has started: their results come onto the cards as if it had stayed. */
+/** Jobs of the open workflow's nodes, whichever page has started them: the cards show them, and get their results. */
 import { studioApi } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
-import { saveNodeChat } from '../../../lib/runs/chats.ts';
-import { keepResult } from '../../../lib/runs/kept.ts';
-import { isSameIn } from '../../../lib/runs/marks.ts';
-import {
-  carryOut,
-  forgetOrder,
-  isOpen,
-  type MadeFor,
-  type Order,
-  openOrders,
-} from '../../../lib/runs/orders.ts';
+import { nameStepSession } from '../../../lib/library/titles.ts';
+import { carryOut, forgetOrder, isOpen, type Order, openOrders } from '../../../lib/runs/orders.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
-import { fetchRun, setRunOutput } from '../../../lib/runs/run-store.ts';
-import { failureOf, resultOf, transcriptToChat, without } from '../rules/results.ts';
-import { noteValues, showsEarlierRound } from './round.ts';
+import { runFolder } from '../../../lib/runs/run-store.ts';
+import { failureOf, resultOf, transcriptToChat, withEarlierTurns, without } from '../rules/results.ts';
 import { takeStored } from './saving.ts';
-import { findNode, get, set } from './store.ts';
+import { findNode, get, jobKey, set } from './store.ts';
+import { tellNode } from './telling.ts';
 
-/** The node, if it is still as it was when the job began. */
-const nodeFor = (workflowId: string, { id, since }: MadeFor) => {
-  const node = get().workflow?.id === workflowId ? findNode(id) : undefined;
-  return node?.since === since ? node : undefined;
-};
+type NodeOrder = Order & Required<Pick<Order, 'made'>>;
 
-async function bringHome(order: Order, made: MadeFor, outputs: string[]): Promise<void> {
-  const { workflow_id = '', session_id = '', params } = order;
-  const node = nodeFor(workflow_id, made);
-  if (!node) return;
-  const item = { modality: node.type, outputs, prompt: String(params.prompt ?? '') };
-  const value = resultOf(item);
-  const { id, run: runId, isTrial } = made;
-  if (!value || (isTrial && valueAt(get().outputs, id))) return;
-  const chat = node.type === 'text' ? transcriptToChat(item) : undefined;
-  const run = await fetchRun(runId);
-  if (run && isSameIn(run, made)) {
-    await setRunOutput(runId, id, value);
-    if (chat) await saveNodeChat(runId, id, chat);
-  }
-  const stored = await keepResult(workflow_id, made, { value, chat, sid: chat && session_id });
-  if (await showsEarlierRound()) return;
-  set(({ outputs, chats, states }) => ({
-    outputs: { ...outputs, [id]: value },
-    chats: chat ? { ...chats, [id]: chat } : chats,
-    states: { ...states, [id]: 'done' },
-  }));
-  if (stored) takeStored(stored);
-  if (get().roundId !== runId) noteValues({ [id]: value });
+async function fileSession(session: string, roundId: string): Promise<void> {
+  const folder = await runFolder(roundId);
+  if (folder === undefined) return;
+  await studioApi
+    .moveSessionToFolder(session, folder)
+    .catch(() => set({ info: '결과는 라이브러리 받은함에 저장됐습니다(폴더 이동 실패).' }));
 }
 
-async function awaitOrder(order: Order, made: MadeFor): Promise<void> {
-  const { workflow_id = '' } = order;
-  const show = (state: string) => set(({ awaited }) => ({ awaited: { ...awaited, [made.id]: state } }));
-  // The cards may show another round by then.
-  const follow = (state: string) => made.id in get().awaited && nodeFor(workflow_id, made) && show(state);
-  if (nodeFor(workflow_id, made)) show('running');
-  try {
-    const { outputs } = await carryOut(order, follow);
-    const { workflow } = get();
-    if (workflow?.id !== workflow_id) return;
-    // Else another page has told it meanwhile, or ordered anew.
-    if (isOpen(order) || workflow.builtin) await bringHome(order, made, outputs);
-    else takeStored(await studioApi.getWorkflow(workflow_id));
+/** Whether there was a result. */
+async function receive(order: NodeOrder, outputs: string[]): Promise<boolean> {
+  const { session_id = '', params, made } = order;
+  const { id, type, run, isTrial } = made;
+  const item = { modality: type, outputs, prompt: String(params.prompt ?? '') };
+  const value = resultOf(item);
+  if (!value || isTrial) {
     forgetOrder(order);
+    if (!value) set({ error: '결과가 비어 있습니다.' });
+    else if (!valueAt(get().outputs, id)) set((state) => ({ outputs: { ...state.outputs, [id]: value } }));
+    return value !== '';
+  }
+  const chat = type === 'text' ? withEarlierTurns(get().chats[id], transcriptToChat(item)) : undefined;
+  const isKept = await tellNode(made, { value, ...(chat && { chat, sid: session_id }) }, run, {
+    tooLarge:
+      '결과가 너무 커서 실행 기록에 저장하지 못했습니다 — 새로고침하면 사라지고 다음 노드가 이 결과를 참조할 수 없습니다.',
+    roundGone: '실행 기록이 사라져 결과를 저장하지 못했습니다(회차 정리·계정 전환) — 다시 실행해주세요.',
+  });
+  // What could not be kept is brought home by the next page.
+  if (isKept) forgetOrder(order);
+  nameStepSession(session_id, get().workflow?.name ?? '', id);
+  void fileSession(session_id, run);
+  return true;
+}
+
+/** Whether a result has come. */
+export async function awaitOrder(order: NodeOrder, isFromBefore = false): Promise<boolean> {
+  const key = jobKey(order.made);
+  const show = (state: string) => set(({ jobStates }) => ({ jobStates: { ...jobStates, [key]: state } }));
+  show('');
+  try {
+    const { outputs } = await carryOut(order, show);
+    const { workflow } = get();
+    if (!workflow || workflow.id !== order.workflow_id) return false;
+    const isTold = isFromBefore && !isOpen(order) && !workflow.builtin;
+    if (!isTold) return await receive(order, outputs);
+    // Another page has told the node meanwhile, or ordered anew.
+    takeStored(await studioApi.getWorkflow(workflow.id));
+    return true;
   } catch (error) {
     const [state, words] = failureOf(error);
-    if (nodeFor(workflow_id, made))
-      set(({ states }) => ({ states: { ...states, [made.id]: state }, error: words }));
+    const { id, since } = order.made;
+    if (findNode(id)?.since === since)
+      set(({ states }) => ({ states: { ...states, [id]: state }, error: words, dirty: true }));
+    return false;
   } finally {
-    set(({ awaited }) => ({ awaited: without(awaited, [made.id]) }));
+    set(({ jobStates }) => ({ jobStates: without(jobStates, [key]) }));
     tellHost({ type: 'qd:credit' });
   }
 }
 
-export function awaitOrders(workflowId: string): void {
+/** Takes up what pages before this one have left under way. */
+export function awaitOrders(): void {
+  const { workflow } = get();
   for (const order of openOrders())
-    if (order.workflow_id === workflowId && order.made) void awaitOrder(order, order.made);
+    if (order.workflow_id === workflow?.id && order.made)
+      void awaitOrder({ ...order, made: order.made }, true);
 }

@@ -18,12 +18,12 @@ import {
   type Slot,
   unsavedWorkflow,
 } from '../rules/nodes.ts';
-import { without } from '../rules/results.ts';
+import { resultsOf, without } from '../rules/results.ts';
 import { leaveRound, writeValues } from './round.ts';
-import { findNode, get, NO_RESULTS, patchNode, select, set } from './store.ts';
+import { findNode, get, patchNode, select, set } from './store.ts';
 
 /** Puts a workflow on the canvas in the place of whatever was there. */
-export function showWorkflow(workflow: Workflow, results = NO_RESULTS): void {
+export function showWorkflow(workflow: Workflow): void {
   const nodes = autoLayout(workflow);
   leaveRound();
   set({
@@ -33,13 +33,11 @@ export function showWorkflow(workflow: Workflow, results = NO_RESULTS): void {
     untouched: nodes,
     openedName: workflow.name,
     selected: nodes[0]?.id ?? '',
-    ...results,
-    savedResults: results,
-    awaited: {},
+    ...resultsOf(workflow),
+    jobStates: {},
     advancedOff: [],
     dirty: !workflow.id,
     merged: false,
-    imported: false,
     error: '',
     info: '',
   });

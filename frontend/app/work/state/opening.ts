@@ -1,17 +1,24 @@
 /** What comes onto the canvas from the service: a workflow, one of its nodes, a round, or a second workflow. */
-import { type Generation, statusOf, studioApi, type Workflow } from '../../../lib/api/index.ts';
+import {
+  type Generation,
+  isFinal,
+  reasonOf,
+  statusOf,
+  studioApi,
+  type Workflow,
+} from '../../../lib/api/index.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { runTag } from '../../../lib/runs/ids.ts';
 import { isSameIn } from '../../../lib/runs/marks.ts';
 import { type RunMirror, setRunOwner } from '../../../lib/runs/mirrors.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
-import { fetchRun, listRuns } from '../../../lib/runs/run-store.ts';
+import { listRuns, readRun } from '../../../lib/runs/run-store.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, mergedNodes, originOf } from '../rules/layout.ts';
 import { detached } from '../rules/links.ts';
 import type { Models } from '../rules/models.ts';
 import { DEFAULT_NAME, idsOf, NODE_TYPES, type Point, unsavedWorkflow } from '../rules/nodes.ts';
-import { hasNewResults, only, type Results, roundResults } from '../rules/results.ts';
+import { hasNewResults, only, type Results, roundResults, withEarlierTurns } from '../rules/results.ts';
 import { awaitOrders } from './awaiting.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
 import { enterRound, isOwnRound, roundWritten } from './round.ts';
@@ -41,14 +48,15 @@ interface ReadRound {
 }
 
 async function readRound(id: string): Promise<ReadRound> {
-  const [run, items] = await Promise.all([fetchRun(id), listWhole({ run: runTag(id) }).catch(() => [])]);
+  const [run, items] = await Promise.all([readRun(id), listWhole({ run: runTag(id) })]);
   return { id, run, items };
 }
 
 /** What a built-in workflow has made is only there, and what was made in a node's window and never sent. */
 async function readNewestRound(workflowId: string): Promise<ReadRound | undefined> {
-  const [newest] = (await listRuns(workflowId)) ?? [];
-  return newest && readRound(newest.id);
+  const rounds = await listRuns(workflowId);
+  if (!rounds) throw new Error('회차 목록을 확인하지 못했어요');
+  return rounds[0] && readRound(rounds[0].id);
 }
 
 /**
@@ -57,7 +65,7 @@ async function readNewestRound(workflowId: string): Promise<ReadRound | undefine
  */
 function layIn({ id, run: found, items }: ReadRound, workflowId: string, isWanted: boolean) {
   const run = found?.wf === workflowId ? found : undefined;
-  const { nodes, outputs, chats, states } = get();
+  const { nodes, outputs, chats, states, savedWorkflow } = get();
   const isAsThen = (nodeId: string) => {
     const node = findNode(nodeId);
     return node && (!run || isSameIn(run, node));
@@ -67,18 +75,21 @@ function layIn({ id, run: found, items }: ReadRound, workflowId: string, isWante
   const graph = { nodes: nodes.filter((node) => isAsThen(node.id)) };
   const results = roundResults({ graph, ...told }, items);
   const isOpen = (nodeId: string) => isWanted || !valueAt(outputs, nodeId);
-  const isLonger = (nodeId: string) => {
-    const [own, theirs] = [chats[nodeId] ?? [], results.chats[nodeId] ?? []];
-    return own.length > theirs.length && own.at(-1)?.content === theirs.at(-1)?.content;
-  };
+  const spoken = Object.entries(only(results.chats, isOpen)).map(([nodeId, chat]) => [
+    nodeId,
+    withEarlierTurns(chats[nodeId], chat),
+  ]);
   const sessions = only(results.sessions, isOpen);
   const recovered = Object.keys(sessions).filter((nodeId) => states[nodeId] === 'stopped');
+  const values = { ...outputs, ...only(results.outputs, isOpen) };
   set({
     nodes: nodes.map((node) =>
       node.type === 'text' && sessions[node.id] ? { ...node, sid: sessions[node.id] } : node,
     ),
-    outputs: { ...outputs, ...only(results.outputs, isOpen) },
-    chats: { ...chats, ...only(results.chats, (nodeId) => isOpen(nodeId) && !isLonger(nodeId)) },
+    outputs: values,
+    // What only fills a card makes way for whatever another window tells its node.
+    ...(savedWorkflow && !isWanted && { savedWorkflow: { ...savedWorkflow, outputs: values } }),
+    chats: { ...chats, ...Object.fromEntries(spoken) },
     states: { ...states, ...allDone(recovered) },
   });
   const isWhole = run && Object.keys(run.outputs).every(isAsThen);
@@ -88,8 +99,10 @@ function layIn({ id, run: found, items }: ReadRound, workflowId: string, isWante
 const allDone = (ids: readonly string[]): Results['states'] =>
   Object.fromEntries(ids.map((id) => [id, 'done']));
 
+/** Without a clear answer, the user can try again; a Canvas that opened without its results would have them paid for anew. */
 function failToOpen(error: unknown): never {
   if (statusOf(error) === 401) location.replace('/');
+  if (!isFinal(error)) set({ failure: reasonOf(error) });
   return failWith(
     '워크플로우를 열지 못했습니다 (삭제됐거나 권한이 없습니다). 이 창은 닫고 라이브러리·마켓에서 다시 열어주세요. ',
   )(error);
@@ -103,16 +116,15 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     const [id, nodeId, roundId] = [query.get('wf'), query.get('node'), query.get('rid')];
     const [workflow, round] = await Promise.all([
       id ? studioApi.getWorkflow(id).catch(failToOpen) : undefined,
-      id && !nodeId ? (roundId ? readRound(roundId) : readNewestRound(id)) : undefined,
+      id && !nodeId ? (roundId ? readRound(roundId) : readNewestRound(id)).catch(failToOpen) : undefined,
       loadModels().then((models) => set({ models })),
     ]).finally(() => set({ user }));
     if (!workflow) return;
     if (nodeId) return openOneNode(workflow, nodeId);
-    const { outputs = {}, chats = {}, states = {} } = workflow;
-    showWorkflow(workflow, { outputs, chats, states });
+    showWorkflow(workflow);
     const whole = round && layIn(round, workflow.id, Boolean(roundId && !isOwnRound(roundId)));
     if (whole && roundId) enterRound(whole.id, whole.run, whole);
-    awaitOrders(workflow.id);
+    awaitOrders();
   });
 
 /** On an empty canvas the workflow is opened; else its nodes join those that are there. */
@@ -124,7 +136,8 @@ export const mergeWorkflow = (workflowId: string, point?: Point) =>
     const { workflow, nodes } = get();
     if (incoming.graph.nodes.length === 0) throw new Error('가져올 노드가 없는 워크플로우입니다.');
     if (!workflow || nodes.length === 0) {
-      showWorkflow(incoming);
+      showWorkflow({ ...incoming, outputs: {}, chats: {}, states: {} });
+      awaitOrders();
       return set({ info: `'${incoming.name}' 워크플로우를 열었습니다.` });
     }
     const sum = nodes.length + incoming.graph.nodes.length;
@@ -157,7 +170,6 @@ export const viewRound = (roundId: string) =>
       untouched,
       merged,
       dirty,
-      imported,
       selected,
       rounds,
     } = get();
@@ -165,7 +177,7 @@ export const viewRound = (roundId: string) =>
     const nodes = run.graph.nodes.length > 0 ? autoLayout(run) : shown;
     const isAsShown = contentOf(nodes) === contentOf(shown);
     const losesEdits = !isAsShown && hasEditedNodes(get());
-    if ((losesEdits || imported) && !(await mayLoseEdits())) return;
+    if (losesEdits && !(await mayLoseEdits())) return;
 
     const mergeIsUndone = merged && losesEdits;
     const name = mergeIsUndone ? saved.name : workflow.name;
@@ -179,10 +191,8 @@ export const viewRound = (roundId: string) =>
       merged: merged && !mergeIsUndone,
       nodes,
       untouched: isAsShown ? untouched : nodes,
-      imported: false,
       selected: idsOf(nodes).includes(selected) ? selected : '',
       outputs,
-      awaited: {},
       chats: results.chats,
       states: allDone(Object.keys(outputs)),
       dirty: !isAsSaved || name !== saved.name || hasUnsavedResults,

@@ -11,7 +11,8 @@ import { type NodeChat, studioApi, type Workflow } from '../../../lib/api/index.
 import { tellPlace } from '../../../lib/host/messages.ts';
 import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
 import { newRunId } from '../../../lib/runs/ids.ts';
-import { isNumbered, withNumber } from '../../../lib/runs/marks.ts';
+import type { Told } from '../../../lib/runs/kept.ts';
+import { isNumbered, isSameIn, withNumber } from '../../../lib/runs/marks.ts';
 import { type RunMirror, readRunMirror } from '../../../lib/runs/mirrors.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import {
@@ -196,6 +197,25 @@ export async function writeValues(values: Record<string, string | null>): Promis
 /** These came onto the page from elsewhere: the round takes them before it is used again. */
 export function noteValues(values: Results['outputs']): void {
   for (const id of Object.keys(values)) current?.unsent.set(id, valueAt(values, id) || null);
+}
+
+/** Whether the round took the result whole. One that a page before this one has begun gets it as well. */
+export async function tellRound(
+  roundId: string,
+  node: Pick<CanvasNode, 'id' | 'since'>,
+  { value, chat }: Told,
+): Promise<boolean> {
+  const { id } = node;
+  if (roundId === get().roundId) {
+    if (chat) writeChat(id, chat);
+    return writeValues({ [id]: value });
+  }
+  const run = await fetchRun(roundId);
+  if (run && isSameIn(run, node)) {
+    await setRunOutput(roundId, id, value);
+    if (chat) await saveNodeChat(roundId, id, chat);
+  }
+  return true;
 }
 
 /** For a round that `ensureRound` has given. */

@@ -1,20 +1,16 @@
 /** The three ways to run: one node in the page, one node in its tool, and all of them from tool to tool. */
 import {
   type NodeChat,
-  type NodeState,
-  statusOf,
+  type StartJob,
   studioApi,
   type Workflow,
   type WorkflowNode,
 } from '../../../lib/api/index.ts';
 import { transcriptPrompt } from '../../../lib/chat/transcript.ts';
-import { openTool, tellHost } from '../../../lib/host/messages.ts';
-import { nameStepSession } from '../../../lib/library/titles.ts';
+import { openTool } from '../../../lib/host/messages.ts';
 import { nodeSessionId } from '../../../lib/runs/ids.ts';
-import { keepResult } from '../../../lib/runs/kept.ts';
 import { kindLabel } from '../../../lib/runs/labels.ts';
-import { readRunMirror } from '../../../lib/runs/mirrors.ts';
-import { carryOut, forgetOrder, placeOrder } from '../../../lib/runs/orders.ts';
+import { placeOrder } from '../../../lib/runs/orders.ts';
 import {
   cleanParams,
   fillTemplate,
@@ -22,25 +18,18 @@ import {
   type RunValues,
   startFrameOf,
 } from '../../../lib/runs/references.ts';
-import { fetchRun, runFolder } from '../../../lib/runs/run-store.ts';
+import { fetchRun } from '../../../lib/runs/run-store.ts';
 import { confirmRun, openFirstStep, openStep, refuseMissing } from '../../../lib/runs/start.ts';
 import { stepOf } from '../../../lib/runs/steps.ts';
 import { ignoresLink } from '../rules/linking.ts';
 import { modelIdOf, takesPrompt } from '../rules/models.ts';
 import { idsOf, importValues, isBlank, isImport } from '../rules/nodes.ts';
-import { chatOf, failureOf, resultOf } from '../rules/results.ts';
-import {
-  createRound,
-  ensureRound,
-  enterRound,
-  roundWritten,
-  writeChat,
-  writeGraph,
-  writeValues,
-} from './round.ts';
-import { savedForRun, takeStored } from './saving.ts';
-import { recordSession, sessionToContinue } from './sessions.ts';
-import { findNode, get, select, set, whileBusy } from './store.ts';
+import { chatOf } from '../rules/results.ts';
+import { awaitOrder } from './awaiting.ts';
+import { createRound, ensureRound, enterRound, roundWritten, writeChat, writeGraph } from './round.ts';
+import { savedForRun } from './saving.ts';
+import { sessionToContinue } from './sessions.ts';
+import { findNode, get, jobKey, select, set, whileBusy } from './store.ts';
 
 /** A saved node whose round holds all that it refers to. */
 interface ReadyNode {
@@ -79,103 +68,30 @@ const refuseIgnoredLinks = (nodes: readonly WorkflowNode[]) =>
     '노드의 모델이 받지 못하는 연결이 있어요 — 모델을 바꾸거나 그 연결을 끊어주세요.',
   );
 
-const setState = (id: string, state: NodeState) =>
-  set(({ states }) => ({ states: { ...states, [id]: state }, dirty: true }));
-
-async function fileSession(session: string, roundId: string): Promise<void> {
-  const folder = await runFolder(roundId);
-  if (folder === undefined) return;
-  studioApi
-    .moveSessionToFolder(session, folder)
-    .catch(() => set({ info: '결과는 라이브러리 받은함에 저장됐습니다(폴더 이동 실패).' }));
-}
-
-/** Whether there was a result. */
-async function generate(
-  { workflow, node, roundId, run }: ReadyNode,
-  model: string,
-  followUp: string,
-): Promise<boolean> {
-  const isChat = node.type === 'text';
+function jobFor({ workflow, node, roundId, run }: ReadyNode, model: string, followUp: string): StartJob {
   const prompt = fillTemplate(node.prompt, run);
   const messages: NodeChat = [
     ...(followUp ? chatOf(node, get()) : []),
     { role: 'user', content: followUp || prompt },
   ];
   const frame = startFrameOf(node, run);
-  const params = {
-    ...cleanParams(node, run),
-    prompt: isChat ? transcriptPrompt(messages) : prompt,
-    ...(frame && { start_frame: frame }),
-  };
-  const session = nodeSessionId(roundId, node.id);
-  const made = { run: roundId, id: node.id, since: node.since, isTrial: false };
-  const order = placeOrder({ model_id: model, params, session_id: session, workflow_id: workflow.id }, made);
-  const { outputs } = await carryOut(order, (jobState) => set({ jobState }));
-  const value = resultOf({ modality: node.type, outputs });
-  if (!value) {
-    forgetOrder(order);
-    set({ error: '결과가 비어 있습니다.' });
-    return false;
-  }
-
-  const chat: NodeChat | undefined = isChat
-    ? [...messages, { role: 'assistant', content: value }]
-    : undefined;
-  if (chat) {
-    recordSession(node.id, session);
-    showChat(node.id, chat);
-  }
-  await showResult(node.id, value, {
-    tooLarge:
-      '결과가 너무 커서 실행 기록에 저장하지 못했습니다 — 새로고침하면 사라지고 다음 노드가 이 결과를 참조할 수 없습니다.',
-    roundGone: '실행 기록이 사라져 결과를 저장하지 못했습니다(회차 정리·계정 전환) — 다시 실행해주세요.',
-  });
-  nameStepSession(session, workflow.name, node.id);
-  setState(node.id, 'done');
-  // What could not be kept is brought home by the next page.
-  const isKept = await keepResult(workflow.id, node, { value, chat, sid: chat && session }).then(
-    (stored) => {
-      if (stored) takeStored(stored);
-      return true;
+  return {
+    model_id: model,
+    params: {
+      ...cleanParams(node, run),
+      prompt: node.type === 'text' ? transcriptPrompt(messages) : prompt,
+      ...(frame && { start_frame: frame }),
     },
-    () => false,
-  );
-  if (isKept) forgetOrder(order);
-  set({ info: followUp ? '답변을 받았습니다.' : `${node.id} 노드 실행 완료` });
-  await fileSession(session, roundId);
-  return true;
-}
-
-export function showChat(nodeId: string, chat: NodeChat): void {
-  set(({ chats }) => ({ chats: { ...chats, [nodeId]: chat } }));
-  writeChat(nodeId, chat);
-}
-
-/** Nothing when only the line was lost: the value goes with the next change. */
-async function whyRefused(nodeId: string, why: { tooLarge: string; roundGone: string }) {
-  const { roundId } = get();
-  if (readRunMirror(roundId)?.truncated?.includes(nodeId)) return why.tooLarge;
-  const status = await studioApi.getWorkflowRun(roundId).then(() => 200, statusOf);
-  return status === 404 || status === 403 ? why.roundGone : undefined;
-}
-
-/** The node shows the value even when the round doesn't take it; the error then says why. */
-export async function showResult(
-  nodeId: string,
-  value: string,
-  why: { tooLarge: string; roundGone: string },
-) {
-  set(({ outputs }) => ({ outputs: { ...outputs, [nodeId]: value }, dirty: true }));
-  if (await writeValues({ [nodeId]: value })) return;
-  const error = await whyRefused(nodeId, why);
-  if (error) set({ error });
+    session_id: nodeSessionId(roundId, node.id),
+    workflow_id: workflow.id,
+  };
 }
 
 /** True when a result has arrived. With `followUp`, a text node's chat goes on. */
 export const runNode = (nodeId: string, followUp = '') =>
   whileBusy(async () => {
-    if (findNode(nodeId)?.source || nodeId in get().awaited) return false;
+    const pressed = findNode(nodeId);
+    if (!pressed || pressed.source || jobKey(pressed) in get().jobStates) return false;
     const ready = await prepare(nodeId);
     if (!ready) return false;
     const { node } = ready;
@@ -184,16 +100,12 @@ export const runNode = (nodeId: string, followUp = '') =>
     if (!followUp)
       refuseNodes([node].filter(lacksPrompt), '노드의 프롬프트를 적어주세요 — 오른쪽 입력칸이 비어 있어요.');
     refuseIgnoredLinks([node]);
-    set({ error: '', info: '', runningNode: nodeId });
-    try {
-      return await generate(ready, model, followUp);
-    } catch (error) {
-      const [state, words] = failureOf(error);
-      setState(nodeId, state);
-      throw new Error(words);
-    } finally {
-      tellHost({ type: 'qd:credit' });
-    }
+    set({ error: '', info: '' });
+    const { type, since } = node;
+    const made = { run: ready.roundId, id: nodeId, type, since, isTrial: false };
+    const hasResult = await awaitOrder(placeOrder(jobFor(ready, model, followUp), made));
+    if (hasResult) set({ dirty: true, info: followUp ? '답변을 받았습니다.' : `${nodeId} 노드 실행 완료` });
+    return hasResult;
   });
 
 const SOURCE_HINTS = {

@@ -8,7 +8,7 @@ import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, storedNodes } from '../rules/layout.ts';
 import { sourcesFirst } from '../rules/links.ts';
 import { type CanvasNode, DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
-import { chatOf, hasNewResults, only, valuesAfterSave, withNews } from '../rules/results.ts';
+import { chatOf, hasNewResults, only, resultsOf, valuesAfterSave, without } from '../rules/results.ts';
 import { isOwnRound, keepPlace, leaveRound, noteValues, numberMarks, showsEarlierRound } from './round.ts';
 import { failWith, get, isOfRound, set, whileBusy } from './store.ts';
 
@@ -52,26 +52,51 @@ async function renewMarks(saved: Workflow | undefined): Promise<void> {
   }));
 }
 
-/** The results that other windows have saved come onto the cards, except where this page has one of its own since. */
-export function takeStored({ graph, outputs = {}, chats = {}, states = {} }: Workflow): void {
-  const { nodes, savedResults: before, ...own } = get();
-  const isSameNode = (id: string) =>
-    nodes.find((node) => node.id === id)?.since === graph.nodes.find((node) => node.id === id)?.since;
-  const values = withNews(own.outputs, before.outputs, outputs, isSameNode);
-  noteValues(only(values, (id) => valueAt(values, id) !== valueAt(own.outputs, id)));
-  const spoken = withNews(own.chats, before.chats, chats, isSameNode);
-  const sidOf = (id: string) => graph.nodes.find((node) => node.id === id)?.sid;
-  set({
-    nodes: nodes.map((node) =>
-      JSON.stringify(spoken[node.id]) === JSON.stringify(own.chats[node.id])
-        ? node
-        : { ...node, sid: sidOf(node.id) },
-    ),
-    outputs: values,
-    chats: spoken,
-    states: withNews(own.states, before.states, states, isSameNode),
-    savedResults: { outputs, chats, states },
+/**
+ * What other windows have told the nodes comes onto the cards, except where this one has edited the node, or has a result
+ * of its own, since it last read them.
+ */
+export function takeStored(stored: Workflow): void {
+  const { nodes, savedWorkflow: before, outputs, chats, states } = get();
+  if (!before) return;
+  const [then, now] = [before, stored].map(
+    (workflow) => new Map(autoLayout(workflow).map((node) => [node.id, node])),
+  ) as [Map<string, CanvasNode>, Map<string, CanvasNode>];
+  const isNews = (node: CanvasNode) => {
+    const [old, theirs] = [then.get(node.id), now.get(node.id)];
+    const isSame =
+      theirs?.since === node.since ||
+      (old?.since === node.since && theirs && wordingOf([theirs]) === wordingOf([node]));
+    const isOwn = valueAt(outputs, node.id) !== valueAt(before.outputs, node.id);
+    return isSame && !isOwn && valueAt(stored.outputs, node.id) !== '';
+  };
+  const news = idsOf(nodes.filter(isNews));
+  const withNews = <Value>(own: Record<string, Value>, theirs: Record<string, Value> = {}) => ({
+    ...without(own, news),
+    ...only(theirs, (id) => news.includes(id)),
   });
+  const marked = nodes.map((node) => {
+    const { since, sid } = now.get(node.id) ?? node;
+    return news.includes(node.id) ? { ...node, since, sid } : node;
+  });
+  set({
+    nodes: marked,
+    outputs: withNews(outputs, stored.outputs),
+    chats: withNews(chats, stored.chats),
+    states: withNews(states, stored.states),
+    savedWorkflow: {
+      ...before,
+      ...resultsOf(stored),
+      graph: {
+        ...before.graph,
+        nodes: before.graph.nodes.map((node) => {
+          const since = now.get(node.id)?.since;
+          return marked.some((one) => one.id === node.id && one.since === since) ? { ...node, since } : node;
+        }),
+      },
+    },
+  });
+  noteValues(only(get().outputs, (id) => valueAt(get().outputs, id) !== valueAt(outputs, id)));
 }
 
 function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
@@ -92,24 +117,26 @@ function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
 }
 
 function showSaved(saved: Workflow): void {
-  const { nodes, outputs, chats } = get();
+  const { nodes, outputs, chats, states, selected } = get();
   const untouched = autoLayout(saved);
   const placed = autoLayout(saved, nodes);
+  const results = {
+    outputs: valuesAfterSave(outputs, saved.outputs ?? {}),
+    chats: { ...saved.chats, ...chats },
+    states,
+  };
   set({
+    ...results,
     workflow: saved,
-    savedWorkflow: saved,
+    savedWorkflow: { ...saved, ...results },
     nodes: placed,
     untouched,
     openedName: saved.name,
-    imported: false,
-    selected: idsOf(placed).includes(get().selected) ? get().selected : (placed[0]?.id ?? ''),
+    selected: idsOf(placed).includes(selected) ? selected : (placed[0]?.id ?? ''),
     // Cards can be moved while the save is under way.
     dirty: contentOf(placed) !== contentOf(untouched),
-    outputs: valuesAfterSave(outputs, saved.outputs ?? {}),
-    chats: { ...saved.chats, ...chats },
+    merged: false,
   });
-  const { outputs: values, chats: spoken, states } = get();
-  set({ savedResults: { outputs: values, chats: spoken, states } });
 }
 
 /** The workflow as the service now has it; nothing when the user would not name it, or not replace what was saved. */
@@ -134,11 +161,9 @@ async function save(): Promise<Workflow | undefined> {
   }).catch(failWith('저장 실패: '));
   const id = isNew ? reply.id : open.id;
   if (isNew) leaveRound();
-  // Whatever fails next: another save must neither make a second one nor take this one for another window's.
-  const stored = { ...draft, id, builtin: false };
-  set({ workflow: stored, savedWorkflow: stored, untouched: get().nodes, merged: false, dirty: true });
   tellHost({ type: 'qd:credit' });
-  const saved = await studioApi.getWorkflow(id).catch(failWith('저장 실패: '));
+  // It is saved, even when it can't be read back.
+  const saved = await studioApi.getWorkflow(id).catch(() => ({ ...draft, id, builtin: false }));
   await workflowFolder(saved);
   showSaved(saved);
   keepPlace(id);

@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { messageOf, reasonOf, type User, type Workflow } from '../../../lib/api/index.ts';
+import { messageOf, reasonOf, type User, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
 import type { RunSummary } from '../../../lib/runs/run-store.ts';
 import type { NewNode } from '../rules/drags.ts';
 import { HOME_VIEW, type View } from '../rules/geometry.ts';
@@ -19,9 +19,8 @@ interface Work extends Results {
 interface Standing {
   user?: User;
   models: Models;
+  /** As this page last read or saved it: what differs was made or chosen here. */
   savedWorkflow?: Workflow;
-  /** The results that were saved, as this page last read them: what differs was made or chosen here. */
-  savedResults: Results;
   /** The nodes as they were last opened, saved or taken from a round: what differs is the user's edit. */
   untouched: CanvasNode[];
   /** The name under which the workflow was last opened or saved. */
@@ -29,8 +28,6 @@ interface Standing {
   dirty: boolean;
   /** Another workflow was merged in: the next save makes a new one. */
   merged: boolean;
-  /** A node took a library item as its result since the last save. */
-  imported: boolean;
   roundId: string;
   rounds: RunSummary[];
 }
@@ -38,10 +35,10 @@ interface Standing {
 /** What is under way. */
 interface Activity {
   busy: boolean;
-  runningNode: string;
-  /** The states of jobs that a page before this one has started, by node. */
-  awaited: Record<string, string>;
-  jobState: string;
+  /** Why the page can't be opened. */
+  failure: string;
+  /** "queued" or "running", by `jobKey`; empty until that is known. */
+  jobStates: Record<string, string>;
   error: string;
   info: string;
 }
@@ -64,8 +61,6 @@ interface Screen {
 
 export type CanvasState = Work & Standing & Activity & Screen;
 
-export const NO_RESULTS: Results = { outputs: {}, chats: {}, states: {} };
-
 export const useCanvas = create<CanvasState>(() => ({
   nodes: [],
   outputs: {},
@@ -73,17 +68,14 @@ export const useCanvas = create<CanvasState>(() => ({
   states: {},
   models: {},
   untouched: [],
-  savedResults: NO_RESULTS,
   openedName: '',
   dirty: false,
   merged: false,
-  imported: false,
   roundId: '',
   rounds: [],
   busy: false,
-  runningNode: '',
-  awaited: {},
-  jobState: '',
+  failure: '',
+  jobStates: {},
   error: '',
   info: '',
   view: HOME_VIEW,
@@ -108,8 +100,10 @@ export function hasEditedNodes(state: CanvasState): boolean {
 
 /** Whether the user has made something of the workflow that no save and no round has. */
 export const hasUnsavedWork = (state: CanvasState) =>
-  state.workflow !== undefined &&
-  (state.imported || state.workflow.name !== state.openedName || hasEditedNodes(state));
+  state.workflow !== undefined && (state.workflow.name !== state.openedName || hasEditedNodes(state));
+
+/** A node that was edited can be run anew while the job for what it was goes on. */
+export const jobKey = ({ id, since = '' }: Pick<WorkflowNode, 'id' | 'since'>) => `${id} ${since}`;
 
 export const findNode = (id: string, { nodes } = get()) => nodes.find((node) => node.id === id);
 
@@ -136,7 +130,7 @@ export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Re
     set({ error: reasonOf(error), info: '' });
     return undefined;
   } finally {
-    set({ busy: false, runningNode: '', jobState: '' });
+    set({ busy: false });
   }
 }
 

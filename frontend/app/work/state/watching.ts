@@ -53,13 +53,7 @@ function selectedChat(state: CanvasState): string {
 function watchUnsavedWork(): () => void {
   let told = false;
   const endWatch = watch(
-    ({ workflow, openedName, nodes, untouched, imported }) => ({
-      workflow,
-      openedName,
-      nodes,
-      untouched,
-      imported,
-    }),
+    ({ workflow, openedName, nodes, untouched }) => ({ workflow, openedName, nodes, untouched }),
     () => {
       const dirty = hasUnsavedWork(get());
       if (dirty !== told) tellHost({ type: 'qd:dirty', dirty });
@@ -103,7 +97,7 @@ export function watchCanvas(): () => void {
         id: savedId(state),
         roundId: state.roundId,
         count: Object.keys(state.outputs).length,
-        running: state.runningNode,
+        jobs: Object.keys(state.jobStates).length,
       }),
       async ({ id, roundId, count }, signal) => {
         const rounds = await listRuns(id);

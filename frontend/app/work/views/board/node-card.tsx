@@ -18,15 +18,15 @@ import {
   nodeNumber,
   SLOT_LABELS,
 } from '../../rules/nodes.ts';
-import { type CanvasState, select, useCanvas } from '../../state/store.ts';
+import { type CanvasState, jobKey, select, useCanvas } from '../../state/store.ts';
 
 const BADGES = { queued: '대기 중', running: '실행 중', failed: '실패', stopped: '중단됨', done: '완료' };
 
 function statusOf(
   node: CanvasNode,
-  { runningNode, jobState, awaited, states, outputs }: CanvasState,
+  { jobStates, states, outputs }: CanvasState,
 ): keyof typeof BADGES | undefined {
-  const job = runningNode === node.id ? jobState : awaited[node.id];
+  const job = jobStates[jobKey(node)];
   if (job !== undefined) return job === 'queued' ? 'queued' : 'running';
   const state = states[node.id];
   if (state === 'failed' || state === 'stopped') return state;

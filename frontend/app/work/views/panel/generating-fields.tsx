@@ -8,7 +8,7 @@ import { acceptsSource } from '../../rules/models.ts';
 import { PLACEHOLDERS } from '../../rules/nodes.ts';
 import { chooseModel, updateNode } from '../../state/editing.ts';
 import { openNodeWindow, runNode } from '../../state/running.ts';
-import { useCanvas } from '../../state/store.ts';
+import { jobKey, useCanvas } from '../../state/store.ts';
 import { TextField } from './parts.tsx';
 
 type NodeProps = { node: WorkflowNode };
@@ -46,20 +46,18 @@ export function ModelField({ node }: NodeProps) {
 }
 
 function RunButton({ node, label, title }: NodeProps & { label: string; title: string }) {
-  const awaited = useCanvas((state) => state.awaited[node.id]);
-  const working = useCanvas(
-    ({ busy, jobState }) =>
-      (busy || awaited) && ((busy ? jobState : awaited) === 'queued' ? '대기 중…' : '실행 중…'),
-  );
+  const busy = useCanvas((state) => state.busy);
+  const job = useCanvas((state) => state.jobStates[jobKey(node)]);
+  const isWorking = busy || job !== undefined;
   return (
     <button
       className="btn-main flex-1"
       type="button"
       title={title}
-      disabled={awaited !== undefined}
+      disabled={job !== undefined}
       onClick={() => runNode(node.id)}
     >
-      {working || label}
+      {isWorking ? (job === 'queued' ? '대기 중…' : '실행 중…') : label}
     </button>
   );
 }
