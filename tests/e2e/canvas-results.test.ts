@@ -213,3 +213,21 @@ test('a new workflow is begun after the first one was saved', async () => {
   await sees('워크플로우를 열어주세요');
   expect(await card('n1').count()).toBe(0);
 });
+
+test('a page that the service leaves without an answer is tried again, and pays for nothing before', async () => {
+  const { page, frame, button, card, sees, jobs } = await canvasUser();
+  const whenSilent = async (path: string, open: () => Promise<unknown>) => {
+    await page.route(path, (route) => route.abort());
+    await open();
+    await sees('페이지를 불러오지 못했어요');
+    await page.unroute(path);
+    await button('다시 시도').click();
+  };
+  await page.goto('/studio/market');
+  await frame.getByRole('article', { name: '포스터' }).getByRole('button', { name: '실행' }).click();
+  await whenSilent('**/api/workflows/wf_sample_poster', () => button('확인').click());
+  await frame.getByAltText('가을 축제').first().waitFor();
+  expect(jobs).toHaveLength(1);
+  await whenSilent('**/api/workflows/*/runs', () => page.goto('/studio/canvas?wf=wf_sample_poster'));
+  await card('n2').locator('img').waitFor();
+});

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { SignedIn } from '../../lib/account/signed-in.tsx';
 import { useEmbedBridge } from '../../lib/host/embed-bridge.ts';
 import { setRunOwner } from '../../lib/runs/mirrors.ts';
+import { NotLoaded } from '../../lib/ui/not-loaded.tsx';
 import { Spinner } from '../../lib/ui/spinner.tsx';
 import { type PageRequest, readRequest } from './rules/request.ts';
 import { takeFiles } from './state/attach.ts';
@@ -17,6 +18,8 @@ import { StepBar } from './views/step-bar.tsx';
 function TabView() {
   const tab = useWorkspace((state) => state.tab);
   const ready = useWorkspace((state) => state.ready);
+  const failure = useWorkspace((state) => state.failure);
+  if (failure) return <NotLoaded reason={failure} />;
   if (!ready) return <Spinner />;
   if (tab === 'library') return <LibraryPanel />;
   return tab === 'text' ? <ChatView /> : <MediaView />;

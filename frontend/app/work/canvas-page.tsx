@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { useEmbedBridge } from '../../lib/host/embed-bridge.ts';
+import { NotLoaded } from '../../lib/ui/not-loaded.tsx';
 import { Spinner } from '../../lib/ui/spinner.tsx';
 import { openFromUrl } from './state/opening.ts';
 import { useCanvas } from './state/store.ts';
@@ -17,7 +18,9 @@ export function CanvasPage() {
     return endWatching;
   }, []);
   const signedIn = useCanvas((state) => state.user !== undefined);
+  const failure = useCanvas((state) => state.failure);
 
+  if (failure) return <NotLoaded reason={failure} />;
   if (!signedIn)
     return (
       <div className="relative h-full">

@@ -16,8 +16,11 @@ export async function runJob(model_id: string, params: Params) {
   return result;
 }
 
-/** Follows the jobs of this session that a page before this one has started. `after` shows what the library has then. */
-export async function takeUpJobs(after: () => Promise<void>): Promise<void> {
+/**
+ * Follows the jobs of this session that a page before this one has started; tells whether there were any. `after` shows
+ * what the library has then.
+ */
+export async function takeUpJobs(after: () => Promise<void>): Promise<boolean> {
   const { session } = workspace();
   const orders = openOrders().filter(({ session_id }) => session && session_id === session);
   for (const order of orders) {
@@ -33,6 +36,7 @@ export async function takeUpJobs(after: () => Promise<void>): Promise<void> {
       }
     });
   }
+  return orders.length > 0;
 }
 
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */

@@ -27,13 +27,21 @@ interface Found {
   items?: Generation[];
 }
 
-async function loadCatalog(): Promise<void> {
+/** A page that went on without what it should have found would have the same work paid for again. */
+async function orFail<Result>(open: () => Promise<Result>): Promise<Result | undefined> {
   try {
-    const { controls = [], models = [] } = await studioApi.listModels(workspace().tab);
-    change({ controls, models });
+    const result = await open();
+    change({ ready: true });
+    return result;
   } catch (error) {
-    showError(`모델 로드 실패: ${reasonOf(error)}`);
+    change({ failure: reasonOf(error) });
+    return undefined;
   }
+}
+
+async function loadCatalog(): Promise<void> {
+  const { controls = [], models = [] } = await studioApi.listModels(workspace().tab);
+  change({ controls, models });
 }
 
 /** What a session holds, for a step only what was made since its node was last cleared. */
@@ -54,19 +62,11 @@ async function lookUp(
   { tab, session, reuse }: PageRequest,
   binding: RunBinding | undefined,
 ): Promise<Found | undefined> {
-  if (!session && !reuse && !binding) return undefined;
-  try {
-    const own = binding && (await sessionWork(stepSession(binding), tab, binding.node));
-    if (own || (!session && !reuse)) return own;
-    const found = await (session ? sessionWork(session, tab, binding?.node) : reusedWork(reuse, tab));
-    if (found || binding) return found;
-    showError('이전 작업을 찾지 못했어요 — 새 세션으로 시작합니다.');
-  } catch (error) {
-    showError(
-      `${session || binding ? '세션' : '이전 작업'} 복원 실패: ${reasonOf(error)} — 새 세션으로 시작합니다.`,
-    );
-  }
-  return undefined;
+  const own = binding && (await sessionWork(stepSession(binding), tab, binding.node));
+  if (own || (!session && !reuse)) return own;
+  const found = await (session ? sessionWork(session, tab, binding?.node) : reusedWork(reuse, tab));
+  if (!found && !binding) showError('이전 작업을 찾지 못했어요 — 새 세션으로 시작합니다.');
+  return found;
 }
 
 function restoreSession(session: string, items: readonly Generation[]): void {
@@ -93,11 +93,7 @@ async function restore({ generation, items }: Found): Promise<void> {
       setParams(accepts(model, 'ref_images') ? { ref_images: [outputs[0]] } : { init_image: outputs[0] });
     return;
   }
-  try {
-    restoreSession(session_id, items ?? (await listWhole({ session_id })));
-  } catch (error) {
-    showError(`세션 기록 복원 실패: ${reasonOf(error)} — 새 세션으로 진행합니다.`);
-  }
+  restoreSession(session_id, items ?? (await listWhole({ session_id })));
 }
 
 function beginAnew({ tab, prepared }: PageRequest): void {
@@ -127,13 +123,9 @@ function asStep(request: PageRequest, { prompt, frame, params }: RunStep): PageR
   return { ...request, prompt, frame, params, prepared: true };
 }
 
-/** Runs once for a page, when its user is known. */
-export async function startWorkspace(request: PageRequest): Promise<void> {
-  const { query, tab, prompt, session, reuse } = request;
-  change({ tab, prompt, ready: tab === 'library' });
-  if (tab === 'library') return;
-  const autorun = Boolean(prompt) && claimAutorun(query);
-
+/** What the address names, the run that it is a step of, and what was made of it before. */
+async function openRequest(request: PageRequest) {
+  const { tab, session, reuse } = request;
   const judging = judgeRunRequest(request);
   const looking = judging.then((accepted) => lookUp(request, accepted?.binding));
   const [accepted, found] = await Promise.all([judging, looking, loadCatalog()]);
@@ -148,16 +140,29 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   // What the address prepares for a step has been used once the step has results.
   if (!found || !accepted) applyRequest(wanted);
   if (binding) bind(binding);
-  change({ ready: true });
+  return { binding, hasBegun, prompt: wanted.prompt };
+}
 
-  await takeUpJobs(async () => {
+/** Runs once for a page, when its user is known. */
+export async function startWorkspace(request: PageRequest): Promise<void> {
+  const { query, tab, prompt } = request;
+  change({ tab, prompt, ready: tab === 'library' });
+  if (tab === 'library') return;
+  const opened = await orFail(() => openRequest(request));
+  if (!opened) return;
+
+  const { binding, hasBegun } = opened;
+  const isUnderWay = await takeUpJobs(async () => {
     const made = await lookUp({ ...request, session: workspace().session }, binding);
     if (made) await restore(made);
     if (binding) bind(binding);
     await fileUnderRun();
   });
-  if (!autorun || hasBegun) return;
-  change({ prompt: wanted.prompt });
+  // A step that is done, or was never reached, has no bar: what it made would be paid for and reach no node.
+  const isLost = query.has('rid') && !binding;
+  const isWanted = Boolean(prompt) && claimAutorun(query);
+  if (!isWanted || isLost || hasBegun || isUnderWay) return;
+  change({ prompt: opened.prompt });
   await submitGeneration();
 }
 
@@ -166,7 +171,8 @@ export async function reuseGeneration(generation: Generation): Promise<void> {
   const tab = generation.modality;
   if (!isGenerated(tab)) return;
   change({ tab, ready: false, ...(tab !== 'text' && { session: '' }) });
-  await loadCatalog();
-  await restore({ generation });
-  change({ ready: true });
+  await orFail(async () => {
+    await loadCatalog();
+    await restore({ generation });
+  });
 }

@@ -12,6 +12,8 @@ export interface Workspace extends Chat {
   tab: Tab;
   /** The catalog has come, and what was to be restored. Before, nothing is shown that a late answer could undo. */
   ready: boolean;
+  /** Why the page can't be opened. */
+  failure: string;
   controls: ModelControl[];
   models: Model[];
   model: Model | undefined;
@@ -52,6 +54,7 @@ export interface Workspace extends Chat {
 export const useWorkspace = create<Workspace>(() => ({
   tab: 'text',
   ready: false,
+  failure: '',
   controls: [],
   models: [],
   model: undefined,
