@@ -126,6 +126,8 @@ test('by keyboard alone a folder is made, a tile moved into it, and its picture 
     const target = frame.locator(selector);
     await target.waitFor();
     while (!(await target.evaluate((element) => element.matches(':focus')))) await page.keyboard.press('Tab');
+    // A dialog takes no Enter that nobody can have meant for it.
+    await page.waitForTimeout(500);
     await page.keyboard.press('Enter');
   };
 

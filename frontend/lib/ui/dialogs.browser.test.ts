@@ -12,8 +12,8 @@ beforeEach(() => {
 test('each way to answer gives its own result, and the focus returns', async () => {
   const answers: [Promise<unknown>, string, unknown][] = [
     [confirmDialog('지울까요?'), '{Enter}', true],
-    [confirmDialog('지울까요?'), '{Shift>}{Tab}{/Shift}{Enter}', false],
     [confirmDialog('지울까요?'), '{Escape}', false],
+    [confirmDialog('지울까요?'), '{Shift>}{Tab}{/Shift}{Enter}', false],
     [askDialog('이름', '옛 이름'), '{Backspace}{Enter}', ''],
     [askDialog('이름', '옛 이름'), '새 이름{Enter}', '새 이름'],
     [askDialog('이름'), '{Escape}', null],
@@ -40,4 +40,23 @@ test('a message is text, never markup, and Tab stays inside', async () => {
   }
   await userEvent.keyboard('{Escape}');
   expect(await answer).toBe(false);
+});
+
+test.each([
+  ['held', '{Enter>20/}', 1, 0],
+  ['held on after an answer', '7{Enter>20/}', 0, 1],
+  ['hurried', '7{Enter}{Enter}{Enter}', 0, 1],
+  ['pressed for each', '7{Enter}|{Enter}|8{Enter}', 0, 2],
+])('Enter that is %s opens and answers one dialog a press', async (_, keys, isOpen, answers) => {
+  const given: unknown[] = [];
+  const grant = async () => given.push(await askDialog('얼마나 줄까요?', '100'));
+  const button = document.getElementById('before');
+  button?.addEventListener('click', grant);
+  if (keys.startsWith('7')) await userEvent.click(button as HTMLElement);
+  for (const press of keys.split('|')) {
+    await userEvent.keyboard(press);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+  }
+  expect([open(), given]).toEqual([isOpen, ['7', '8'].slice(0, answers)]);
+  await userEvent.keyboard('{Escape}');
 });

@@ -1,5 +1,6 @@
 /** The Studio's own boxes in place of the browser's confirm, prompt and alert. */
 import { keepTabInside } from './focus-trap.ts';
+import { spendKey } from './spent-key.ts';
 
 interface DialogOptions {
   title?: string;
@@ -60,6 +61,7 @@ function openDialog(request: DialogRequest): Promise<string | boolean | null> {
       const place = stack.indexOf(back);
       if (place < 0) return;
       stack.splice(place, 1);
+      spendKey();
       document.removeEventListener('keydown', onKey, true);
       back.remove();
       if (before instanceof HTMLElement) before.focus();
@@ -91,6 +93,7 @@ function openDialog(request: DialogRequest): Promise<string | boolean | null> {
     document.addEventListener('keydown', onKey, true);
     document.body.append(back);
     stack.push(back);
+    spendKey();
     (field ?? ok).focus();
     field?.select();
   });

@@ -1,0 +1,42 @@
+/**
+ * One press of a key does one thing. Once a box has opened or closed by it, the press is spent: it neither answers the
+ * next box nor presses what opened the last one. A hurried Enter belongs to the press before it.
+ */
+
+/** Nobody has read a new box within this time. */
+const HURRY_MS = 400;
+
+let lastKey = '';
+/** When a box last opened or closed since that key was pressed. */
+let spentAt: number | undefined;
+
+/** To be called when a box opens or closes. */
+export function spendKey(): void {
+  if (lastKey) spentAt = performance.now();
+}
+
+function onKey(event: KeyboardEvent): void {
+  const { key, repeat } = event;
+  const isSpent = key === lastKey && spentAt !== undefined;
+  const isHurried = key === 'Enter' && isSpent && performance.now() - (spentAt ?? 0) < HURRY_MS;
+  // Pressed in another frame, which has lost the focus to this one.
+  const isFromElsewhere = key === 'Enter' && key !== lastKey;
+  if (isHurried || (repeat && (isSpent || isFromElsewhere))) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    spendKey();
+    return;
+  }
+  lastKey = key;
+  spentAt = undefined;
+}
+
+/** After a click or a word typed in the box, the next press is meant for it. */
+function onOther(): void {
+  lastKey = '';
+  spentAt = undefined;
+}
+
+// Node, where some of the pages' rules are tested, has no window.
+globalThis.addEventListener?.('keydown', onKey, true);
+for (const type of ['pointerdown', 'input']) globalThis.addEventListener?.(type, onOther, true);
