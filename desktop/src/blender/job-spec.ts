@@ -6,7 +6,7 @@ export const MODEL_EXT = ['glb', 'gltf', 'fbx', 'obj', 'stl'];
 export const SIDE_EXT = 'bin mtl png jpg jpeg webp tga bmp tif tiff dds exr hdr'.split(' ');
 export const EXPORT_FMT = ['glb', 'fbx', 'obj', 'stl', 'usdz'];
 
-const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i;
+const DEVICE_NAME = /^(con|prn|aux|nul|com\d|lpt\d) *(\.|$)/i;
 const EXTENSION = /\.([a-z0-9]+)$/i;
 const LONGEST_EXPORT_NAME = 80;
 
@@ -86,6 +86,7 @@ export function validateSpec(posted: unknown, uploaded: readonly string[]) {
 function readExport(posted: Record<string, unknown>, main: string) {
   const format = EXPORT_FMT.find((one) => one === posted.format);
   if (!format) throw bad('내보낼 형식을 골라 주세요 (glb · fbx · obj · stl · usdz)');
-  const stem = (safeName(posted.name) || main).replace(EXTENSION, '');
-  return { format, name: stem.slice(0, LONGEST_EXPORT_NAME).toWellFormed() || 'model' };
+  const stem = (safeName(posted.name) || main).replace(EXTENSION, '').slice(0, LONGEST_EXPORT_NAME);
+  // A folder may get this name too, and on Windows none can end like that.
+  return { format, name: stem.toWellFormed().replace(/[ .]+$/, '') || 'model' };
 }
