@@ -1,14 +1,25 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Run, run } from '../system/programs.ts';
 import { fakeService, newFolder, runsScripts, writeTree } from '../testing.ts';
 import { downloadVerify } from './download.ts';
 import { extract } from './extract.ts';
-import type { BlenderPackage, Machine } from './machine.ts';
+import { type BlenderPackage, type Machine, roots, THIS_MACHINE } from './machine.ts';
 import { startEngine } from './testing.ts';
+
+/** How often a virus scanner will still hold what is to be renamed. */
+const scanner = vi.hoisted(() => ({ holds: 0 }));
+vi.mock('node:fs/promises', async (original) => {
+  const files = await original<typeof import('node:fs/promises')>();
+  async function rename(from: string, to: string): Promise<void> {
+    if (scanner.holds-- > 0) throw Object.assign(new Error('held'), { code: 'EPERM' });
+    await files.rename(from, to);
+  }
+  return { ...files, rename };
+});
 
 const source = writeTree(newFolder(), { 'b/blender.exe': '#!/bin/sh\necho Blender 5.2.2 LTS' });
 const bytes = execFileSync('tar', ['-cf', '-', '-C', source, 'b']);
@@ -50,6 +61,7 @@ async function windows(row: Partial<BlenderPackage> = {}, machine: Partial<Machi
 
 describe.runIf(runsScripts)('installing as Windows', () => {
   test('downloads, checks, unpacks and probes, once', async () => {
+    scanner.holds = 2;
     const runs = vi.fn(run);
     const { status, install, outcome } = await windows({}, { run: runs });
     expect(await status()).toMatchObject({
@@ -107,6 +119,14 @@ test.each([
   expect((await call('GET', 'status/')).body).toMatchObject({ supported: false, reason, download_bytes });
   for (const path of ['install', 'jobs'])
     expect(await call('POST', path)).toEqual({ status: 409, body: { detail: reason } });
+});
+
+test.each([
+  ['linux', { XDG_DATA_HOME: '/data' }, '/data/tavo-labs/3d-jobs'],
+  ['win32', { LOCALAPPDATA: '/local' }, '/local/TAVO/3d-jobs'],
+  ['linux', { XDG_DATA_HOME: '/data', TAVO_3D_HOME: '/named' }, '/named/3d-jobs'],
+] as const)('on %s with %j, jobs lie in %s', (platform, env, folder) => {
+  expect(roots({ ...THIS_MACHINE, platform, env }).jobs).toBe(resolve(folder));
 });
 
 test('a download that stalls is given up, and its half deleted', async () => {

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { messageOf, Refusal } from '../server/reply.ts';
 import { downloadVerify } from './download.ts';
 import { extract } from './extract.ts';
@@ -19,6 +20,11 @@ const GIB = 1024 ** 3;
 const PROBE_LIMIT_MS = 60_000;
 /** The package and what it unpacks to, in packages. */
 const ROOM_NEEDED = 4;
+
+/** On Windows, a virus scanner holds fresh files for some seconds. */
+const RETRIES = 20;
+const RETRY_MS = 500;
+const PATIENTLY = { recursive: true, force: true, maxRetries: 10, retryDelay: 100 };
 
 interface Probe {
   exe: string;
@@ -86,12 +92,12 @@ export function createInstallation(machine: Machine) {
     });
 
     state.phase = 'extract';
-    await rm(partial, { recursive: true, force: true });
+    await rm(partial, PATIENTLY);
     await mkdir(partial);
     await extract(machine.run, pkg, file, partial);
-    await rm(folder, { recursive: true, force: true });
-    await rename(partial, folder);
-    await rm(file, { force: true });
+    await rm(folder, PATIENTLY);
+    await renamePatiently(partial, folder);
+    await rm(file, PATIENTLY);
 
     state.phase = 'check';
     readyCache = undefined;
@@ -124,4 +130,15 @@ export function createInstallation(machine: Machine) {
   }
 
   return { checkExe, startInstall, status };
+}
+
+async function renamePatiently(from: string, to: string, retries = RETRIES): Promise<void> {
+  try {
+    await rename(from, to);
+  } catch (error) {
+    const isHeld = ['EACCES', 'EBUSY', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '');
+    if (!isHeld || retries === 0) throw error;
+    await wait(RETRY_MS);
+    await renamePatiently(from, to, retries - 1);
+  }
 }

@@ -79,7 +79,8 @@ export const unsupportedReason = (machine: Machine): string =>
 function engineHome({ platform, env }: Machine): string {
   if (env.TAVO_3D_HOME) return env.TAVO_3D_HOME;
   if (platform === 'win32') return join(env.LOCALAPPDATA || join(homedir(), 'AppData/Local'), 'TAVO');
-  return join(homedir(), 'Library/Application Support/TAVO');
+  if (platform === 'darwin') return join(homedir(), 'Library/Application Support/TAVO');
+  return join(env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'tavo-labs');
 }
 
 export function roots(machine: Machine): { blender: string; jobs: string } {
