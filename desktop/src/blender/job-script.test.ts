@@ -160,12 +160,14 @@ describe.runIf(blender).concurrent('the job script', () => {
     expect(String(await job.out('a.mtl'))).toContain('Ns 123');
   });
 
-  test('finds files whose Korean names are written as on Windows', async ({ expect }) => {
+  test('finds files whose Korean names are written as on Windows, or begin with a blank', async ({
+    expect,
+  }) => {
     const wood = '\xb3\xaa\xb9\xab'; // 나무 in the code page of Korean Windows
     const job = await run(
       {
-        'a.obj': Buffer.from(texturedObj(`${wood}.mtl`).replace('one', wood), 'latin1'),
-        '나무.mtl': Buffer.from(`newmtl ${wood}\nmap_Kd D:\\${wood}\\${wood}.png\n`, 'latin1'),
+        'a.obj': Buffer.from(texturedObj(` ${wood}.mtl`).replace('one', wood), 'latin1'),
+        ' 나무.mtl': Buffer.from(`newmtl ${wood}\nmap_Kd D:\\${wood}\\${wood}.png\n`, 'latin1'),
         '나무.png': orange,
       },
       { export: { format: 'obj' } },

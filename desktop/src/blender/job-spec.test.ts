@@ -42,7 +42,7 @@ test.each([
   ],
   [{ export: { format: 'obj', name: 'chair.final.glb' } }, { export: { name: 'chair.final' } }],
   [{ export: { format: 'obj', name: 'a'.repeat(100) } }, { export: { name: 'a'.repeat(80) } }],
-  [{ export: { format: 'obj', name: '의자 . .obj' } }, { export: { name: '의자' } }],
+  [{ export: { format: 'obj', name: ' 의자 . .obj' } }, { export: { name: '의자' } }],
   [{ export: { format: 'obj', name: `${'a'.repeat(79)} b.obj` } }, { export: { name: 'a'.repeat(79) } }],
   [{ export: { format: 'obj', name: '../up' } }, { export: { name: 'chair' } }],
 ])('%j is read as %j', (settings, read) => expect(check(settings)).toMatchObject(read));

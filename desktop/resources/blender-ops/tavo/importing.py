@@ -23,7 +23,7 @@ class Uploads:
 
     def __init__(self, folder):
         self.folder = folder
-        self._by_name = {name.lower(): os.path.join(folder, name) for name in os.listdir(folder)}
+        self._by_name = {name.strip().lower(): os.path.join(folder, name) for name in os.listdir(folder)}
 
     def holds(self, path):
         # By its text first: to look at a network path would already call on its server.
@@ -32,7 +32,7 @@ class Uploads:
 
     def find(self, path):
         """The upload that bears the file name of a path on its author's computer."""
-        return self._by_name.get(unicodedata.normalize("NFC", file_name(path)).lower())
+        return self._by_name.get(unicodedata.normalize("NFC", file_name(path)).strip().lower())
 
 
 def file_name(path):
@@ -151,9 +151,10 @@ def with_uploaded_libraries(path, uploads, work_dir):
             if not is_library(line):
                 target.write(in_utf8(line))
             elif library := uploads.find(library_name(line)):
-                with open(library, "rb") as found, open(os.path.join(work_dir, os.path.basename(library)), "wb") as translated:
+                name = os.path.basename(library).strip()  # Blender reads none that begins with a blank
+                with open(library, "rb") as found, open(os.path.join(work_dir, name), "wb") as translated:
                     translated.writelines(map(in_utf8, found))
-                target.write(f"mtllib {os.path.basename(library)}\n".encode())
+                target.write(f"mtllib {name}\n".encode())
     return copy
 
 
