@@ -56,6 +56,18 @@ test('nobody is shown as signed out whom the service still knows', async () => {
   await expect.element(page.getByRole('textbox', { name: '아이디' })).toHaveFocus();
 });
 
+test('a row that could not be opened is tried again by another press', async () => {
+  open('/studio/image', { 'GET /generations': () => [{ id: 1, session_id: 's_a', prompt: '고양이' }] });
+  const frame = () => document.querySelector('iframe');
+  const row = page.getByRole('link', { name: '고양이' });
+  await row.click();
+  await expect.element(row).toHaveAttribute('aria-current', 'true');
+  const first = frame();
+  await row.click();
+  await expect.poll(frame).not.toBe(first);
+  expect(frame()?.src).toBe(first?.src);
+});
+
 test('unfinished work in the editor is given up only when the user says so', async () => {
   open('/studio/edit');
   const finished = Promise.withResolvers<void>();

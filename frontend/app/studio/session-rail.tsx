@@ -10,9 +10,11 @@ interface SessionRailProps {
   session: string | null;
   reuse: string | null;
   onNew: () => void;
+  /** Loads the active row again, which may have failed before. */
+  onReopen: () => void;
 }
 
-export function SessionRail({ tool, session, reuse, onNew }: SessionRailProps) {
+export function SessionRail({ tool, session, reuse, onNew, onReopen }: SessionRailProps) {
   const state = useRows(useCallback(() => loadSessions(tool), [tool]));
   const [, redraw] = useState(0);
 
@@ -36,6 +38,7 @@ export function SessionRail({ tool, session, reuse, onNew }: SessionRailProps) {
               className="btn min-w-0 flex-1 justify-start px-2 aria-[current]:chosen"
               href={`/studio/${tool}?${query}`}
               aria-current={active ? 'true' : undefined}
+              onClick={active ? onReopen : undefined}
             >
               {tool === 'image' && row.outputs?.[0] && (
                 <img

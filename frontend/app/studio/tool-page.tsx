@@ -59,10 +59,10 @@ export function ToolPage({ id }: { id: string }) {
   }, [navigate, id, search, src]);
 
   if (!tool) return <Redirect to="/studio/image" replace />;
-  const onNew = async () => {
-    if (query.size > 0) navigate(`/studio/${id}`);
-    else if (await mayLeaveTool()) setFresh(fresh + 1);
+  const reload = async () => {
+    if (await mayLeaveTool()) setFresh(fresh + 1);
   };
+  const onNew = () => (query.size > 0 ? navigate(`/studio/${id}`) : void reload());
   return (
     <div className="flex min-h-0 flex-1">
       {id === 'canvas' && <WorkflowRail active={query.get('wf')} onNew={onNew} />}
@@ -73,6 +73,7 @@ export function ToolPage({ id }: { id: string }) {
           session={query.get('rsid')}
           reuse={query.get('reuse')}
           onNew={onNew}
+          onReopen={reload}
         />
       )}
       <iframe
