@@ -2,7 +2,14 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ModelCatalog } from '../../lib/api/index.ts';
 import type { Answers } from '../../testing/service.ts';
-import { doneJob, dropOnPage, libraryItem, openWorkspace, queryOf } from '../../testing/workspace.tsx';
+import {
+  doneJob,
+  dropOnPage,
+  libraryItem,
+  openWorkspace,
+  pageOf,
+  queryOf,
+} from '../../testing/workspace.tsx';
 import { workspace } from './state/workspace.ts';
 
 const catalog: ModelCatalog = {
@@ -166,6 +173,25 @@ test('a restored session continues its last prompt, with a dropped picture and w
         ref_images: [`${PICTURE}?1`, expect.stringMatching(/^data:image\/png/)],
       },
     },
+  ]);
+});
+
+test.each([
+  ['a converted file', 's_tool_a', 'rsid=s_tool_a'],
+  ['an old film of the editor', '', 'reuse=3'],
+])('%s opens, and what is made next begins a session of its own', async (_, session_id, query) => {
+  const list = Array.from({ length: 250 }, (_, id) =>
+    libraryItem(250 - id, { session_id, modality: 'video' }),
+  );
+  const { jobs } = await open(`embed=video&${query}`, {
+    'GET /generations': ({ path }) => (queryOf(path).session_id ? list.slice(-3, -2) : pageOf(list, path)),
+  });
+  await expect.poll(() => workspace().results).toMatchObject([{ id: 3 }]);
+  expect(page.getByTitle('이 세션의 기록을 모두 삭제').query()).toBeNull();
+  await box.fill('밤으로');
+  await userEvent.keyboard('{Enter}');
+  expect(jobs()).toMatchObject([
+    { session_id: expect.stringMatching(/^s_[a-z0-9]+$/), params: { prompt: '밤으로' } },
   ]);
 });
 

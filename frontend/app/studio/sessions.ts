@@ -1,7 +1,7 @@
-import { type Generation, studioApi } from '../../lib/api/index.ts';
+import type { Generation } from '../../lib/api/index.ts';
+import { pagesOf } from '../../lib/library/whole.ts';
 
-const PAGE = 200;
-const PAGES = 3;
+const MOST_ITEMS = 600;
 
 /** The newest item of a session, with the words that began it. */
 export interface SessionRow extends Generation {
@@ -26,10 +26,9 @@ export function sessionRows(items: readonly Generation[]): SessionRow[] {
 
 export async function loadSessions(tool: string): Promise<SessionRow[]> {
   const items: Generation[] = [];
-  for (let page = 0; page < PAGES; page++) {
-    const found = await studioApi.listGenerations({ modality: tool, limit: PAGE, offset: page * PAGE });
-    items.push(...found);
-    if (found.length < PAGE) break;
+  for await (const page of pagesOf({ modality: tool })) {
+    items.push(...page);
+    if (items.length >= MOST_ITEMS) break;
   }
   return sessionRows(items);
 }

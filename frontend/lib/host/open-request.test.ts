@@ -48,3 +48,13 @@ test('only a run that this tab asked for reaches a tool', () => {
   );
   expect(forwardParams(new URLSearchParams('prompt=x&run=1&rk=abc&other=1'))).toBe('&prompt=x');
 });
+
+test.each([
+  ['s_k3x9', true],
+  ['s_tool_7f3a', true],
+  ['wr_k3x9_n2', true],
+  ['s_other_7f3a', false],
+  ['k3x9', false],
+])('the session %s reaches a tool: %s', (session, passes) => {
+  expect(forwardParams(new URLSearchParams({ rsid: session }))).toBe(passes ? `&rsid=${session}` : '');
+});

@@ -26,7 +26,7 @@ const matches = (pattern: RegExp) => (value: string) => pattern.test(value);
 /** In the order in which they are appended to a frame's address. */
 const FORWARD_PARAMS = {
   prompt: (value: string) => value.length <= 2000,
-  rsid: matches(/^(s_[A-Za-z0-9]{1,60}|wr_[a-z0-9]+_[a-z][a-z0-9_]*)$/),
+  rsid: matches(/^(s_(tool_)?[A-Za-z0-9]{1,60}|wr_[a-z0-9]+_[a-z][a-z0-9_]*)$/),
   reuse: matches(/^\d{1,12}$/),
   wf: matches(/^(wf_[a-z0-9_]{1,36}|u\d{1,12})$/),
   rid: matches(/^[\w-]{1,40}$/),

@@ -1,7 +1,7 @@
 /** How a tab comes to be: its catalog, what it restores, and what the address lays over that. */
 import { type Generation, reasonOf, studioApi, type WorkflowNode } from '../../../lib/api/index.ts';
 import { parseTranscript } from '../../../lib/chat/transcript.ts';
-import { listWhole } from '../../../lib/library/whole.ts';
+import { listWhole, pagesOf } from '../../../lib/library/whole.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
 import { claimAutorun, type RunStep, stepOf } from '../../../lib/runs/steps.ts';
 import {
@@ -16,6 +16,7 @@ import {
 import type { PageRequest } from '../rules/request.ts';
 import { newestOutput } from '../rules/results.ts';
 import { hasGallery, isGenerated } from '../rules/tabs.ts';
+import { isToolFile } from '../rules/tiles.ts';
 import { bind, chatIn, fileUnderRun, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
 import { submitGeneration } from './generate.ts';
 import { takeUpJobs } from './job.ts';
@@ -52,9 +53,11 @@ async function sessionWork(session: string, tab: string, node?: WorkflowNode): P
 }
 
 async function reusedWork(id: string, tab: string): Promise<Found | undefined> {
-  const items = await studioApi.listGenerations({ modality: tab, limit: 200 });
-  const generation = items.find((item) => String(item.id) === id);
-  return generation && { generation };
+  for await (const page of pagesOf({ modality: tab })) {
+    const generation = page.find((item) => String(item.id) === id);
+    if (generation) return { generation };
+  }
+  return undefined;
 }
 
 /** A step goes on from its own session, and only without one from what the address names. */
@@ -87,8 +90,10 @@ async function restore({ generation, items }: Found): Promise<void> {
   const model = models.find(({ id }) => id === model_id) ?? models[0];
   change({ prompt: '' });
   selectModel(model, { ...defaultParams(controls), ...restorableParams(params) });
-  if (!session_id) {
-    if (modality === 'text') change(parseTranscript(generation));
+  // What is made of a converted file begins a session of its own.
+  if (!session_id || isToolFile(generation)) {
+    if (modality === 'text') return change(parseTranscript(generation));
+    change({ results: [generation] });
     if (modality === 'image' && outputs[0])
       setParams(accepts(model, 'ref_images') ? { ref_images: [outputs[0]] } : { init_image: outputs[0] });
     return;

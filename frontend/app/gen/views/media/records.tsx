@@ -73,18 +73,21 @@ function PendingRecord() {
 }
 
 export function SessionRecords({ results }: { results: readonly ResultRecord[] }) {
+  const hasSession = useWorkspace((state) => state.session !== '');
   return (
     <>
       <div className="-mb-2 flex items-center justify-between border-b border-line pb-1">
         <h2 className="text-sm font-semibold text-soft">이번 세션 기록</h2>
-        <button
-          className="btn-small"
-          type="button"
-          title="이 세션의 기록을 모두 삭제"
-          onClick={() => void deleteCurrentSession()}
-        >
-          🗑 세션 삭제
-        </button>
+        {hasSession && (
+          <button
+            className="btn-small"
+            type="button"
+            title="이 세션의 기록을 모두 삭제"
+            onClick={() => void deleteCurrentSession()}
+          >
+            🗑 세션 삭제
+          </button>
+        )}
       </div>
       {results.map((record, index) => (
         <Record
