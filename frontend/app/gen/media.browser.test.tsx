@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ModelCatalog } from '../../lib/api/index.ts';
-import type { Answers } from '../../testing/service.ts';
+import { type Answers, later } from '../../testing/service.ts';
 import {
   doneJob,
   dropOnPage,
@@ -87,6 +87,21 @@ test('the price is that of the marked duration, and a late one never replaces a 
   expect([durations, workspace().estimate?.credits]).toEqual([['5', '10'], 70]);
 });
 
+test.each(['image', 'text'])('a price that has risen is seen before it is charged: %s', async (tab) => {
+  let credits = 6;
+  const { jobs } = await open(`embed=${tab}&mdl=paint`, { 'GET /models/estimate': () => ({ credits }) });
+  await expect.element(page.getByText('6 크레딧').first()).toBeVisible();
+  credits = 60;
+  await box.fill('고양이');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('6 크레딧에서 60 크레딧으로 올랐어요');
+  await expect.element(page.getByText('60 크레딧').first()).toBeVisible();
+  expect(jobs()).toEqual([]);
+  await expect.element(box).toHaveValue('고양이');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(jobs).toHaveLength(1);
+});
+
 test.each([
   [500, true],
   [502, false],
@@ -123,6 +138,18 @@ test('options reach the job, and a second press starts no second one', async () 
   expect(page.getByLabelText('불러오는 중').elements()).toHaveLength(2);
   reply.resolve(doneJob());
   await expect.element(page.getByRole('alert')).toHaveTextContent('생성 결과가 비었습니다.');
+});
+
+test('a photo that was dropped while a picture was made is what the next one is made from', async () => {
+  const reply = later();
+  const { jobs } = await open('embed=image&prompt=고양이', { 'POST /generate/jobs': () => reply.promise });
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(jobs).toHaveLength(1);
+  dropOnPage(new File(['?'], 'a.png', { type: 'image/png' }));
+  await expect.poll(() => workspace().params.ref_images).toHaveLength(1);
+  reply.resolve(doneJob(PICTURE));
+  await expect.poll(() => workspace().results).toHaveLength(1);
+  expect(workspace().params.ref_images).toEqual([expect.stringMatching(/^data:image\/png/)]);
 });
 
 test('a restored session goes on from its newest picture, which can be mentioned, until it is deleted', async () => {

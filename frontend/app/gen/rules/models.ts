@@ -92,6 +92,9 @@ export function feedPicture(model: Model | undefined, url: string | undefined): 
   return accepts(model, 'ref_images') ? { ref_images: [url] } : undefined;
 }
 
+export const hasSamePictures = (before: Params, now: Params): boolean =>
+  PICTURE_SLOTS.every((key) => before[key] === now[key]);
+
 /** Where pictures go that the user brings; nothing when the model takes none. */
 export function placePictures(settings: Settings, sources: readonly string[]): Params | undefined {
   const { model, params } = settings;

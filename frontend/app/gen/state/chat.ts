@@ -11,6 +11,7 @@ import { cheapestModel, foldPrompt, withoutPair } from '../rules/chat.ts';
 import { accepts } from '../rules/models.ts';
 import { returned } from '../rules/prompt.ts';
 import { fileUnderRun } from './binding.ts';
+import { confirmPrice } from './estimate.ts';
 import { duringCall, failureText, runJob } from './job.ts';
 import { change, isBusy, showError, workspace } from './workspace.ts';
 
@@ -51,10 +52,11 @@ async function ask(model: Model, earlier: readonly ChatMessage[], question: Chat
 
 /** Sends what is typed and attached as the next turn. */
 export async function sendChat(): Promise<void> {
-  const { model, messages, prompt, chatDocument, chatImages } = workspace();
+  const state = workspace();
+  const { model, messages, prompt, chatDocument, chatImages } = state;
   const content = prompt.trim();
   const withImages = chatImages.length > 0;
-  if (!model || isBusy(workspace()) || !(content || chatDocument || withImages)) return;
+  if (!model || isBusy(state) || !(content || chatDocument || withImages)) return;
   if (withImages && !accepts(model, 'images'))
     return showError(
       `첨부한 이미지를 ${model.name} 모델이 받지 못해요 — 이미지를 지우거나 모델을 바꿔주세요.`,
@@ -75,6 +77,7 @@ export async function sendChat(): Promise<void> {
   });
   await duringCall(async () => {
     try {
+      await confirmPrice(state);
       await ask(model, messages, question);
     } catch (error) {
       change((meanwhile) => ({

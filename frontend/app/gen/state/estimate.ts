@@ -1,7 +1,7 @@
 import { studioApi } from '../../../lib/api/index.ts';
 import { sentParams } from '../rules/models.ts';
 import { continuePrompt } from '../rules/prompt.ts';
-import { change, referenceTags, useWorkspace, type Workspace } from './workspace.ts';
+import { change, referenceTags, useWorkspace, type Workspace, workspace } from './workspace.ts';
 
 /** All that the price depends on. */
 function pricedBy(state: Workspace): Parameters<typeof studioApi.estimateCredits> | undefined {
@@ -24,6 +24,21 @@ export function followPrice(): () => void {
     const estimate = asked && (await studioApi.estimateCredits(...asked).catch(() => undefined));
     if (asked === newest) change({ estimate });
   });
+}
+
+/** Asks for the price of a call again before it is charged. One that has risen since it was `shown` ends the call. */
+export async function confirmPrice(shown: Workspace): Promise<void> {
+  const asked = pricedBy(shown);
+  const { credits, pending } = shown.estimate ?? {};
+  if (!asked || credits == null || pending) return;
+  const estimate = await studioApi.estimateCredits(...asked).catch(() => {
+    throw new Error('가격을 확인하지 못했어요 — 다시 시도해주세요.');
+  });
+  if (String(pricedBy(workspace())) === String(asked)) change({ estimate });
+  if (estimate.credits > credits)
+    throw new Error(
+      `가격이 ${credits} 크레딧에서 ${estimate.credits} 크레딧으로 올랐어요 — 괜찮으면 다시 보내주세요.`,
+    );
 }
 
 export const estimateText = ({ estimate }: Workspace): string =>
