@@ -180,6 +180,29 @@ test('a merge is saved as one new workflow, even when reading it back fails', as
   );
 });
 
+test('a file that is still on its way when a card is pressed gets its node all the same', async () => {
+  const { page, open, select, button, card } = await canvasUser();
+  await open({ id: 'n1', type: 'text' });
+  let endUpload: (() => Promise<void>) | undefined;
+  await page.route('**/api/uploads', (route) => {
+    endUpload = () => route.continue();
+  });
+  await button('📷 사진').click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    button('💻 PC 에서 올리기').click(),
+  ]);
+  await chooser.setFiles({
+    name: 'a.png',
+    mimeType: 'image/png',
+    buffer: await picture(8, 8).png().toBuffer(),
+  });
+  await expect.poll(() => endUpload).toBeDefined();
+  await select('n1');
+  await endUpload?.();
+  await card('n2').locator('img').waitFor();
+});
+
 test('files and library results come in without credits, also before the first save', async () => {
   const { page, frame, board, post, read, dropTile, button, card, sees, jobs, run, select, prompt } =
     await canvasUser();

@@ -43,6 +43,15 @@ export function addImportNode(type: NodeType, value: string, point?: Point): voi
   }
 }
 
+/** The composer closes as soon as a card is pressed: what comes later gets its node at once. */
+export const intoComposer =
+  (type: NodeType): PutValue =>
+  (value) => {
+    const { addList } = get();
+    if (addList?.asset && addList.type === type) set({ addValue: value });
+    else addImportNode(type, value);
+  };
+
 const uploadForImport = (file: File, put: PutValue) =>
   whileBusy(async () => {
     set({ info: '올리는 중…' });
@@ -105,13 +114,13 @@ async function takeResult(nodeId: string, item: Generation): Promise<void> {
   const value = checkResult(item);
   // A workflow that was never saved has no round: its first takes the page's values along.
   const roundId = get().savedWorkflow ? await ensureRound() : '';
-  const before = findNode(nodeId)?.since;
+  const before = findNode(nodeId);
   clearResults(downstreamOf(get().nodes, nodeId));
   set({ error: '', dirty: true });
   // A round that has the result before the node's new mark would show it for the node as it was.
   await writeGraph();
   const node = findNode(nodeId);
-  if (!node) return;
+  if (!before || !node) return;
   const told = { value, ...(item.modality === 'text' && { chat: transcriptToChat(item) }) };
   const why = {
     tooLarge: '가져온 결과가 너무 커서 실행 기록에 들어가지 않습니다 — 다음 노드가 참조할 수 없어요.',

@@ -22,16 +22,17 @@ async function whyRefused(roundId: string, nodeId: string, why: Refusals): Promi
 type Then = Pick<WorkflowNode, 'id' | 'since'>;
 
 /**
- * Gives a node its result: on its card, in the round that it was made in, and at once in the saved workflow, where the
- * node may still have the mark `before`. False when the workflow could not be reached.
+ * Gives a node its result: on its card, in the round that it was made in, and at once in the saved workflow, where it may
+ * still be as it was `before`. False when the workflow could not be reached.
  */
 export async function tellNode(
-  { id, since }: Then,
+  node: Then,
   told: Told,
   roundId: string,
   why: Refusals,
-  before = since,
+  before = node,
 ): Promise<boolean> {
+  const { id, since } = node;
   const { value, chat, sid } = told;
   const isCurrent = roundId === get().roundId;
   const isShown = findNode(id)?.since === since && (isCurrent || !(await showsEarlierRound()));
@@ -43,13 +44,13 @@ export async function tellNode(
       states: { ...states, [id]: 'done' },
     }));
   if (isShown && !isCurrent) noteValues({ [id]: value });
-  if (!(await tellRound(roundId, { id, since }, told))) {
+  if (!(await tellRound(roundId, node, told))) {
     const error = await whyRefused(roundId, id, why);
     if (error) set({ error });
   }
   const { workflow } = get();
   try {
-    const stored = workflow && (await keepResult(workflow, { id, since: before }, told, since));
+    const stored = workflow && (await keepResult(workflow, before, told, since));
     if (stored && isShown) takeStored(stored);
     return true;
   } catch {

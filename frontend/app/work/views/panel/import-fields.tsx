@@ -6,8 +6,15 @@ import { MediaPreview } from '../../../../lib/ui/preview.tsx';
 import { writeAssetDrag } from '../../rules/drags.ts';
 import { IMPORT_EMOJIS, IMPORT_TEXT_LIMIT, importLabel, isBlank } from '../../rules/nodes.ts';
 import { resultOf } from '../../rules/results.ts';
-import { addImportNode, importFile, intoNode, type PutValue, putText } from '../../state/importing.ts';
-import { set, useCanvas } from '../../state/store.ts';
+import {
+  addImportNode,
+  importFile,
+  intoComposer,
+  intoNode,
+  type PutValue,
+  putText,
+} from '../../state/importing.ts';
+import { useCanvas } from '../../state/store.ts';
 import { LibraryGallery } from './library-rows.tsx';
 import { AddHead, Heading, Hint, TextField } from './parts.tsx';
 
@@ -88,7 +95,7 @@ const countOf = (text: string) => `${text.length}/${IMPORT_TEXT_LIMIT}자`;
 
 export function ImportComposer({ type, busy }: { type: NodeType; busy: boolean }) {
   const value = useCanvas((state) => state.addValue);
-  const put: PutValue = (addValue) => set({ addValue });
+  const put = intoComposer(type);
   return (
     <fieldset className="flex min-w-0 flex-col gap-3" disabled={busy}>
       <AddHead title={`${IMPORT_EMOJIS[type]} ${importLabel(type)} 가져오기`} />
