@@ -148,10 +148,10 @@ test('an earlier round is shown as it was, and stays so when it is edited and ru
 });
 
 test('a chat goes on in its window and in the panel; cleared or deleted, it never returns', async () => {
-  const { page, frame, open, card, button, prompt, sees, jobs, done, refocus } = await canvasUser({
+  const { page, frame, open, card, button, prompt, sees, jobs, done, refocus, workflow } = await canvasUser({
     minutesAhead: -2,
   });
-  await open(CHAIN[0]);
+  const wf = await open(CHAIN[0]);
   await card('n1').dblclick();
   await sees('질문: 1개');
   await prompt.fill('더 자세히');
@@ -172,6 +172,10 @@ test('a chat goes on in its window and in the panel; cleared or deleted, it neve
     params: { prompt: expect.stringMatching(/바다.*더 자세히.*셋째/s) },
   });
   await expect.poll(() => question.inputValue()).toBe('');
+  await button('저장').click();
+  await sees('저장했습니다.');
+  const questions = (await workflow(wf)).chats?.n1?.filter(({ role }) => role === 'user');
+  expect(questions?.map(({ content }) => content)).toEqual(['바다', '더 자세히', '셋째']);
 
   async function staysCleared() {
     await Promise.all([page.waitForResponse(/\/api\/generations\?/), refocus()]);

@@ -46,6 +46,26 @@ test.each([
   expect(button('Canvas').query()).toBeNull();
 });
 
+test.each([
+  [
+    'with what it made',
+    [libraryItem(1, { modality: 'text', session_id: 'wr_a_n1', outputs: ['그때의 답'] })],
+  ],
+  ['though that was deleted', []],
+])('a finished step that is opened again %s pays for nothing', async (_, items) => {
+  const runKey = Date.now().toString(36);
+  const { jobs } = openStep(
+    `step=0&prompt=x&run=1&rk=${runKey}`,
+    { done: 1 },
+    { 'GET /generations': () => items },
+  );
+  // That is when it would run.
+  await expect.poll(() => sessionStorage.getItem(`qd_autorun_${runKey}`)).toBe('1');
+  await expect.element(page.getByRole('textbox')).toBeVisible();
+  expect(page.getByText('그때의 답').elements()).toHaveLength(items.length);
+  expect(jobs()).toEqual([]);
+});
+
 test('a step takes its whole prompt from the run, and goes on after its commit has outlived a failure', async () => {
   const long = '가'.repeat(3000);
   const collections = [503, { text: 'comments' }];
