@@ -35,12 +35,14 @@ test('the pages are there whatever starts first, and after a start that was kill
   expect(await once(launch(), 'exit')).toEqual([0, null]);
   expect(await studio()).toBe(200);
 
+  const window = await connectToPage(userData);
   first.kill('SIGKILL');
   await expect.poll(studio).toBe(503);
-  const second = launch('tavolabs://studio/market');
-  const address = async () => (await connectToPage(userData)).url();
-  await expect.poll(address).toContain('/studio/market'); // it has handed over
-  expect(await studio()).toBe(200);
+  await window.reload();
+  await window.getByRole('heading', { name: '네트워크 연결이 안 되어 있어요' }).waitFor();
+  const second = launch();
+  await expect.poll(() => window.title()).toBe('TAVO LABS Studio');
+  expect(await once(launch(), 'exit')).toEqual([0, null]); // by now the second has handed over, too
   endApplication();
   expect(await once(second, 'exit')).toEqual([0, null]);
 });

@@ -65,6 +65,8 @@ code { display: block; margin-top: 8px; font-size: 12px; overflow-wrap: anywhere
 const retry = () => document.body.dataset.retry ? location.replace(document.body.dataset.retry) : location.reload();
 document.querySelector('button').addEventListener('click', retry);
 addEventListener('online', retry);
+// The service can be away while the line is there. At a data address, this asks nobody.
+setInterval(() => fetch('/studio/', { method: 'HEAD' }).then(({ ok }) => ok && retry(), () => {}), 3000);
 </script>
 </body>
 </html>
