@@ -74,7 +74,7 @@ test('the first operator invites someone, grants credits, stops generation and h
     await page.keyboard.press('Enter');
   };
   await press(page, '크레딧 관리');
-  await answer('지급/차감', '12abc');
+  await answer('지급/차감', '12');
   await page.getByText('1012').waitFor();
 
   const generate = () =>

@@ -96,7 +96,10 @@ test('one active window of maintenance can be ended, not started', async () => {
 });
 
 test('a change of all balances is sent with its sign, once it is confirmed', async () => {
-  const sent = await open('크레딧 관리', { 'POST /credits/bulk-adjust': () => ({}) });
+  const sent = await open('크레딧 관리', {
+    'GET /credits/report/raw': () => [],
+    'POST /credits/bulk-adjust': () => ({}),
+  });
   for (const [amount, answer] of [
     ['50', '취소'],
     ['-30', '확인'],
@@ -142,4 +145,46 @@ test('an answered ticket opens with its reply', async () => {
   await button('답변 수정').click();
   await expect.element(page.getByRole('textbox')).not.toBeInTheDocument();
   expect(sent()).toEqual([['POST /chat/support/admin/tickets/1/reply', { reply: '답' }]]);
+});
+
+test('a grant that nobody confirmed can be repeated only once the balance is known', async () => {
+  const gateway = () => new Response('<html>', { status: 502 });
+  const balance = (remaining: number) => [{ user_id: 'kim', role: 'user', remaining }];
+  const report = vi
+    .fn()
+    .mockReturnValue(balance(2000))
+    .mockReturnValueOnce(balance(1000))
+    .mockImplementationOnce(gateway)
+    .mockImplementationOnce(gateway);
+  const sent = await open('크레딧 관리', {
+    'GET /credits/report/raw': report,
+    'POST /credits/adjust': gateway,
+  });
+  const grant = button('지급/차감');
+  await grant.click();
+  await userEvent.keyboard('1,000{Enter}');
+  await expect.element(main).toHaveTextContent('이미 처리됐을 수 있으니');
+  expect(sent()).toEqual([['POST /credits/adjust', { user_id: 'kim', amount: 1000 }]]);
+  await button('다시 시도').click({ trial: true });
+  await expect.element(grant).toBeDisabled();
+  await button('다시 시도').click();
+  await expect.element(main).toHaveTextContent('2000');
+  await expect.element(grant).toBeEnabled();
+});
+
+test('what is typed while the text before it is sent stays', async () => {
+  const reply = later();
+  await open('알림/점검', { 'GET /notices': () => [], 'POST /notices': () => reply.promise });
+  const field = page.getByPlaceholder('사용자에게 보여줄 메시지를 입력하세요');
+  for (const [text, left] of [
+    ['내일 점검합니다', '내일 점검합니다. 9시부터'],
+    ['9시부터', ''],
+  ] as const) {
+    await field.fill(text);
+    await button('알림 보내기').click();
+    if (left) await field.fill(left);
+    reply.resolve({});
+    await expect.element(button('알림 보내기')).toHaveProperty('disabled', !left);
+    await expect.element(field).toHaveValue(left);
+  }
 });

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { messageOf } from '../../lib/api/index.ts';
+import { doubtOf, messageOf } from '../../lib/api/index.ts';
 
 export interface Panel<Data> {
   /** The latest that was loaded; it stays while more is loaded, and when that fails. */
@@ -8,7 +8,9 @@ export interface Panel<Data> {
   readonly failure: string;
   /** Why the last change failed, or was not sent. */
   readonly message: string;
+  /** A change is under way, or was sent and the data are not known anew since: the same could be done twice. */
   readonly busy: boolean;
+  reload(): Promise<void>;
   say(message: string): void;
   /** Sends a change and loads anew; tells whether it was made. `otherwise` is for a failure without a text. */
   change(work: () => Promise<unknown>, otherwise: string): Promise<boolean>;
@@ -16,9 +18,16 @@ export interface Panel<Data> {
   replace(work: () => Promise<Data>, otherwise: string): Promise<boolean>;
 }
 
+interface Known<Data> {
+  readonly data?: Data;
+  readonly failure: string;
+  /** A change was sent since they were loaded. */
+  readonly isOld?: boolean;
+}
+
 /** How every panel loads, fails and loads again. A new `load` loads anew, and the answer to an older one is dropped. */
 export function usePanel<Data>(load: () => Promise<Data>, loadFailed = '로드 실패'): Panel<Data> {
-  const [{ data, failure }, setLoaded] = useState<{ data?: Data; failure: string }>({ failure: '' });
+  const [{ data, failure, isOld = false }, setLoaded] = useState<Known<Data>>({ failure: '' });
   const [message, say] = useState('');
   const [changes, setChanges] = useState(0);
   const latest = useRef({ load, asked: 0 });
@@ -26,7 +35,7 @@ export function usePanel<Data>(load: () => Promise<Data>, loadFailed = '로드 �
   const reload = useCallback(async () => {
     const mine = ++latest.current.asked;
     const answer = await latest.current.load().then(
-      (loaded) => ({ data: loaded, failure: '' }),
+      (loaded) => ({ data: loaded, failure: '', isOld: false }),
       (error) => ({ failure: messageOf(error, loadFailed) }),
     );
     if (mine === latest.current.asked) setLoaded((before) => ({ ...before, ...answer }));
@@ -37,14 +46,20 @@ export function usePanel<Data>(load: () => Promise<Data>, loadFailed = '로드 �
     void reload();
   }, [load, reload]);
 
-  async function attempt(work: () => Promise<unknown>, otherwise: string): Promise<boolean> {
+  async function change<Reply>(
+    work: () => Promise<Reply>,
+    otherwise: string,
+    show: (reply: Reply) => unknown = reload,
+  ): Promise<boolean> {
     setChanges((count) => count + 1);
+    setLoaded((before) => ({ ...before, isOld: true }));
     try {
-      await work();
+      await show(await work());
       say('');
       return true;
     } catch (error) {
-      say(messageOf(error, otherwise));
+      say(messageOf(error, otherwise) + doubtOf(error));
+      await reload();
       return false;
     } finally {
       setChanges((count) => count - 1);
@@ -55,10 +70,16 @@ export function usePanel<Data>(load: () => Promise<Data>, loadFailed = '로드 �
     data,
     failure,
     message,
-    busy: changes > 0,
+    busy: changes > 0 || isOld,
+    reload,
     say,
-    change: (work, otherwise) => attempt(() => work().then(reload), otherwise),
-    replace: (work, otherwise) =>
-      attempt(async () => setLoaded({ data: await work(), failure: '' }), otherwise),
+    change: (work, otherwise) => change(work, otherwise),
+    replace: (work, otherwise) => change(work, otherwise, (reply) => setLoaded({ data: reply, failure: '' })),
   };
 }
+
+/** What becomes of a field whose text was sent: what was typed since stays. */
+export const cleared =
+  <Text>(sent: Text, blank: Text) =>
+  (now: Text) =>
+    now === sent ? blank : now;

@@ -28,14 +28,14 @@ interface LoadedProps<Data> {
 
 /** A failed load is said in the place of what it should have brought, and never passes for an empty list. */
 export function Loaded<Data>({
-  panel: { data, failure },
+  panel: { data, failure, reload },
   waiting = <Spinner />,
   children,
 }: LoadedProps<Data>) {
   const isStaleAndEmpty = failure && Array.isArray(data) && data.length === 0;
   return (
     <>
-      <ErrorLine text={failure} />
+      <ErrorLine text={failure} onRetry={reload} />
       {data === undefined || isStaleAndEmpty ? !failure && <div>{waiting}</div> : children(data)}
     </>
   );

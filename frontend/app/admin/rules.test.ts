@@ -23,7 +23,7 @@ test('margin and percentage are read from each other', () => {
 });
 
 test('amounts, won and times', () => {
-  expect(['12abc', ' -5', 'abc'].map(readAmount)).toEqual([12, -5, 0]);
+  expect(['1,000', ' -5', '12abc', '1,00', '1.5'].map(readAmount)).toEqual([1000, -5, 0, 0, 0]);
   expect([1500, 0, null].map(formatWon)).toEqual(['1,500원', '0원', '—']);
   const times = [new Date(2026, 2, 7, 14, 5).toISOString(), '2026-03-07T14:05:59'];
   expect(times.map(formatTime)).toEqual(['2026-03-07 14:05', '2026-03-07 14:05']);

@@ -21,8 +21,9 @@ export const grouped = (value: number): string => value.toLocaleString('ko-KR');
 export const formatWon = (value: number | null | undefined): string =>
   value === null || value === undefined ? '—' : `${grouped(Number(value))}원`;
 
-/** The whole number that a text begins with; 0 when there is none. */
-export const readAmount = (text: string): number => Number.parseInt(text, 10) || 0;
+/** A whole number, also one that is written as "1,000"; 0 for anything else. */
+export const readAmount = (text: string): number =>
+  /^[+-]?(\d+|\d{1,3}(,\d{3})+)$/.test(text.trim()) ? Number(text.replaceAll(',', '')) : 0;
 
 export const marginPercent = (margin: number): number =>
   margin > 1 ? Math.round((1 - 1 / margin) * 1000) / 10 : 0;

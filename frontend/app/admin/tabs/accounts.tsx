@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { adminFetch, messageOf, type Role, studioApi, type User } from '../../../lib/api/index.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { ErrorLine } from '../../../lib/ui/error-line.tsx';
-import { type Panel, usePanel } from '../panel.ts';
+import { cleared, type Panel, usePanel } from '../panel.ts';
 import { Card, type Column, Form, Input, Loaded, RowButton, Table } from '../parts.tsx';
 import { InviteCodes } from './invites.tsx';
 
@@ -18,7 +18,7 @@ function NewAccount({ panel }: { panel: Panel<unknown> }) {
   async function create() {
     if (!form.user_id || !form.password) return;
     const account = { ...form, user_id: form.user_id.trim(), email: form.email.trim(), school_id: 'default' };
-    if (await panel.change(() => studioApi.createUser(account), '생성 실패')) setForm(BLANK);
+    if (await panel.change(() => studioApi.createUser(account), '생성 실패')) setForm(cleared(form, BLANK));
   }
 
   return (
@@ -77,6 +77,7 @@ export function AccountsPanel() {
       head: '이메일',
       cell: (user) => (
         <RowButton
+          disabled={panel.busy}
           title="이메일 등록/수정 — Google 로그인과 비밀번호 재설정에 사용"
           onClick={() => editEmail(user)}
         >
@@ -103,7 +104,7 @@ export function AccountsPanel() {
               이 사용자로 보기
             </RowButton>
           )}
-          <RowButton danger onClick={() => remove(user)}>
+          <RowButton danger disabled={panel.busy} onClick={() => remove(user)}>
             삭제
           </RowButton>
         </span>

@@ -35,7 +35,14 @@ export function CreditsPanel() {
     { head: '사용자', cell: (row) => row.user_id },
     { head: '역할', cell: (row) => row.role },
     { head: '잔여', right: true, cell: (row) => <b>{row.remaining}</b> },
-    { head: '', cell: (row) => <RowButton onClick={() => adjust(row.user_id)}>지급/차감</RowButton> },
+    {
+      head: '',
+      cell: (row) => (
+        <RowButton disabled={panel.busy} onClick={() => adjust(row.user_id)}>
+          지급/차감
+        </RowButton>
+      ),
+    },
     ...tabs.map((tab) => ({ head: tab, right: true, cell: (row: CreditReportRow) => usesOf(row)[tab] ?? 0 })),
     {
       head: '합계 사용',

@@ -1,14 +1,17 @@
 import { useState } from 'react';
 import { adminFetch, type InviteCode, reasonOf } from '../../../lib/api/index.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
-import { usePanel } from '../panel.ts';
+import { cleared, usePanel } from '../panel.ts';
 import { Card, type Column, Form, Input, Loaded, Remark, RowButton, Table } from '../parts.tsx';
 import { formatTime } from '../rules.ts';
 
 const INVITES = '/api/auth/invites';
 
-const failing = (prefix: string) => (error: unknown) =>
-  Promise.reject(new Error(`${prefix}: ${reasonOf(error)}`));
+/** The error stays what it is: one without an answer means something else than a refusal. */
+const failing = (prefix: string) => (error: Error) => {
+  error.message = `${prefix}: ${reasonOf(error)}`;
+  throw error;
+};
 
 const loadInvites = () =>
   adminFetch<{ invites?: InviteCode[] }>(INVITES).then(({ invites }) => invites ?? [], failing('목록 실패'));
@@ -26,7 +29,7 @@ export function InviteCodes() {
         note: note.trim(),
       }).catch(failing('발급 실패'));
       setIssued(codes);
-      setNote('');
+      setNote(cleared(note, ''));
     };
     if (await panel.change(send, '발급 실패'))
       panel.say('발급했습니다 — 아래 코드는 지금만 보여요. 초대할 사람에게 하나씩 전달하세요.');
@@ -67,7 +70,7 @@ export function InviteCodes() {
       right: true,
       cell: ({ code, used_by }) =>
         !used_by && (
-          <RowButton danger onClick={() => revoke(code)}>
+          <RowButton danger disabled={panel.busy} onClick={() => revoke(code)}>
             회수
           </RowButton>
         ),

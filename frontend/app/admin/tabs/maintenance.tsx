@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { studioApi } from '../../../lib/api/index.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { ErrorLine } from '../../../lib/ui/error-line.tsx';
-import { usePanel } from '../panel.ts';
+import { cleared, usePanel } from '../panel.ts';
 import { Card, Entry, Form, Input, Loaded, Remark, RowButton } from '../parts.tsx';
 import { formatTime } from '../rules.ts';
 
@@ -27,8 +27,8 @@ export function MaintenancePanel() {
       ))
     )
       return;
-    setTime('');
-    setText('');
+    setTime(cleared(time, ''));
+    setText(cleared(text, ''));
   }
 
   async function setStatus(id: number, status: keyof typeof QUESTIONS) {
@@ -73,13 +73,17 @@ export function MaintenancePanel() {
               {windows.map(({ id, message, scheduled_at, status }) => (
                 <Entry key={id} text={message} line={`${formatTime(scheduled_at)} · 상태: ${status}`}>
                   {status === 'active' ? (
-                    <RowButton onClick={() => setStatus(id, 'completed')}>점검 종료</RowButton>
+                    <RowButton disabled={panel.busy} onClick={() => setStatus(id, 'completed')}>
+                      점검 종료
+                    </RowButton>
                   ) : (
-                    <RowButton danger onClick={() => setStatus(id, 'active')}>
+                    <RowButton danger disabled={panel.busy} onClick={() => setStatus(id, 'active')}>
                       지금 시작
                     </RowButton>
                   )}
-                  <RowButton onClick={() => cancel(id)}>취소</RowButton>
+                  <RowButton disabled={panel.busy} onClick={() => cancel(id)}>
+                    취소
+                  </RowButton>
                 </Entry>
               ))}
             </>

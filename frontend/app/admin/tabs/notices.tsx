@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { studioApi } from '../../../lib/api/index.ts';
 import { ErrorLine } from '../../../lib/ui/error-line.tsx';
-import { usePanel } from '../panel.ts';
+import { cleared, usePanel } from '../panel.ts';
 import { Card, Choices, Entry, Form, Input, Loaded, Remark, RowButton, TextBox } from '../parts.tsx';
 import { formatTime } from '../rules.ts';
 import { MaintenancePanel } from './maintenance.tsx';
@@ -12,7 +12,8 @@ function NoticesPanel() {
   const [hours, setHours] = useState('0');
 
   async function post() {
-    if (await panel.change(() => studioApi.postNotice(text.trim(), Number(hours)), '전송 실패')) setText('');
+    if (await panel.change(() => studioApi.postNotice(text.trim(), Number(hours)), '전송 실패'))
+      setText(cleared(text, ''));
   }
 
   return (

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { type CreditPricing, studioApi } from '../../../lib/api/index.ts';
 import { ErrorLine } from '../../../lib/ui/error-line.tsx';
-import { type Panel, usePanel } from '../panel.ts';
+import { cleared, type Panel, usePanel } from '../panel.ts';
 import { Card, type Column, Input, Loaded, Remark, Table } from '../parts.tsx';
 import { creditPrice, marginOfPercent, marginPercent, WON_PER_CREDIT } from '../rules.ts';
 
@@ -54,7 +54,7 @@ function Prices({ pricing, panel }: { pricing: CreditPricing; panel: Panel<unkno
     : '기록 없음';
 
   async function change(work: () => Promise<unknown>, otherwise: string) {
-    if (await panel.change(work, otherwise)) setEdits({});
+    if (await panel.change(work, otherwise)) setEdits(cleared(edits, {}));
   }
 
   function save() {

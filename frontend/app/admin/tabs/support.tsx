@@ -1,4 +1,4 @@
-import { useCallback, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import { type SupportTicket, studioApi } from '../../../lib/api/index.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { ErrorLine } from '../../../lib/ui/error-line.tsx';
@@ -22,10 +22,15 @@ function OpenTicket({
   onSaved: () => void;
 }) {
   const [reply, setReply] = useState(ticket.reply ?? '');
+  const newest = useRef(reply);
+  newest.current = reply;
 
   async function save() {
-    if (await panel.change(() => studioApi.replyTicket(ticket.ticket_id, reply.trim()), '답변 실패'))
-      onSaved();
+    const wasSaved = await panel.change(
+      () => studioApi.replyTicket(ticket.ticket_id, reply.trim()),
+      '답변 실패',
+    );
+    if (wasSaved && newest.current === reply) onSaved();
   }
 
   async function remove() {
@@ -41,7 +46,7 @@ function OpenTicket({
         <button className="btn-main" type="submit" disabled={panel.busy || !reply.trim()}>
           {ticket.reply ? '답변 수정' : '답변 저장'}
         </button>
-        <button className="btn-line text-danger" type="button" onClick={remove}>
+        <button className="btn-line text-danger" type="button" disabled={panel.busy} onClick={remove}>
           문의 삭제
         </button>
       </Form>
