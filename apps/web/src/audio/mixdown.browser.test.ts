@@ -170,4 +170,9 @@ describe('the mix of a timeline', () => {
     expect(peak).toBeLessThan(0.9801);
     expect((await mix({ tracks: tracksOf([clip('broken')]), files: [broken] })).samples.length).toBe(0);
   });
+
+  it('refuses at once what no browser can hold', async () => {
+    const mixing = mix({ tracks: tracksOf([clip('scale')]), files: [scale], seconds: 4 * 3600 });
+    await expect(mixing).rejects.toThrow('너무 길어요');
+  });
 });

@@ -40,11 +40,7 @@ export async function mixTimeline(input: MixdownInput): Promise<Mixdown> {
   const clips = collectAudioClips(input).filter((clip) => !clip.muted && clip.duration > 0);
   const sources = [...groupBy(clips, ({ sourceKey }) => sourceKey).values()];
   if (sources.length === 0) return { buffer: null, missingSounds: [] };
-  const mix = new AudioBuffer({
-    numberOfChannels: 2,
-    length: Math.max(1, Math.ceil((duration / TICKS_PER_SECOND) * sampleRate)),
-    sampleRate,
-  });
+  const mix = createMix(Math.ceil((duration / TICKS_PER_SECOND) * sampleRate), sampleRate);
   const missing: AudioClip[] = [];
   let isAudible = false;
   const work = async () => {
@@ -65,6 +61,15 @@ export async function mixTimeline(input: MixdownInput): Promise<Mixdown> {
     buffer: isAudible ? await applyAudioMasteringToBuffer({ audioBuffer: mix }) : null,
     missingSounds,
   };
+}
+
+/** Browsers refuse more than 2 GB a channel, which is 3 hours and 22 minutes. */
+function createMix(length: number, sampleRate: number): AudioBuffer {
+  try {
+    return new AudioBuffer({ numberOfChannels: 2, length: Math.max(1, length), sampleRate });
+  } catch (cause) {
+    throw new Error('소리를 한 번에 담기에는 너무 길어요. 나누거나 소리를 빼 주세요.', { cause });
+  }
 }
 
 /** Adds to the mix whatever the clips play of the one source they share; false when it holds no sound. */
