@@ -45,14 +45,17 @@ test.each([
   expect(isStorageQuotaExceededError({ error })).toBe(expected),
 );
 
-test('in the desktop application, no more is offered than the disk has', async () => {
-  vi.stubGlobal('navigator', { storage: { estimate: async () => ({ quota: 1e10, usage: 0 }) } });
-  vi.stubGlobal('location', { hostname: '127.0.0.1' });
-  vi.stubGlobal('fetch', async () => Response.json({ freeBytes: 60_000_000 }));
-  const { availableBytes } = await readStorageQuotaStatus();
-  vi.unstubAllGlobals();
-  expect(availableBytes).toBe(7_571_200);
-});
+test.each([60_000_000, 60_000_000_000])(
+  'in the desktop application, %d free bytes on the disk count, not what the browser says',
+  async (freeBytes) => {
+    vi.stubGlobal('navigator', { storage: { estimate: async () => ({ quota: 1e10, usage: 0 }) } });
+    vi.stubGlobal('location', { hostname: '127.0.0.1' });
+    vi.stubGlobal('fetch', async () => Response.json({ freeBytes }));
+    const { availableBytes } = await readStorageQuotaStatus();
+    vi.unstubAllGlobals();
+    expect(availableBytes).toBe(freeBytes - 52_428_800);
+  },
+);
 
 test('the message names the size', () =>
   expect(new StorageQuotaExceededError({ requiredBytes: 3 * 1024 ** 2 }).message).toBe(

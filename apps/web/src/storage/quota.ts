@@ -32,7 +32,7 @@ export class StorageQuotaExceededError extends Error {
 const byteCount = (value: number | undefined): number | null =>
   value !== undefined && Number.isFinite(value) && value >= 0 ? value : null;
 
-/** The browser's estimate knows nothing of the disk; the desktop application does. Infinite elsewhere. */
+/** The desktop application knows the disk. Infinite elsewhere. */
 export async function readFreeDiskBytes(): Promise<number> {
   if (globalThis.location?.hostname !== '127.0.0.1') return Number.POSITIVE_INFINITY;
   const answer = await fetch('/desktop/free-space', { cache: 'no-store' })
@@ -45,10 +45,11 @@ export async function readStorageQuotaStatus(): Promise<StorageQuotaStatus> {
   const estimate = await globalThis.navigator?.storage?.estimate?.();
   const quotaBytes = byteCount(estimate?.quota);
   const usageBytes = byteCount(estimate?.usage);
-  const headroomBytes =
-    quotaBytes === null || usageBytes === null
-      ? null
-      : Math.min(Math.max(quotaBytes - usageBytes, 0), await readFreeDiskBytes());
+  const freeBytes = await readFreeDiskBytes();
+  // Chromium offers every page 10 GB, whatever the disk has.
+  const offeredBytes =
+    quotaBytes === null || usageBytes === null ? null : Math.max(quotaBytes - usageBytes, 0);
+  const headroomBytes = Number.isFinite(freeBytes) ? freeBytes : offeredBytes;
   const availableBytes = headroomBytes === null ? null : Math.max(headroomBytes - STORAGE_RESERVE_BYTES, 0);
   return { quotaBytes, usageBytes, headroomBytes, availableBytes };
 }
