@@ -24,6 +24,9 @@ test('a look-up table is in the first frame that is exported after a reload', as
   });
   await page.getByText('LUT 를 넣었어요: negative.cube').waitFor();
 
+  // Until the edit is stored, the editor asks whoever reloads, which this browser answers by itself.
+  const leaving = () => dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  await expect.poll(() => page.evaluate(leaving)).toBe(true);
   await page.reload();
   await button('내보내기').click();
   const downloading = page.waitForEvent('download');
