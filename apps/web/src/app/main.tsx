@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { toast } from 'sonner';
 import { Redirect, Route, Router, Switch } from 'wouter';
 import { onDataLoss } from '../storage/data-loss.ts';
+import { removeAbandonedFilms } from '../storage/film-file.ts';
 import { Toaster } from '../ui/toaster.tsx';
 import { TooltipProvider } from '../ui/tooltip.tsx';
 import { loadPage } from './load-page.tsx';
@@ -42,6 +43,8 @@ onDataLoss(() =>
     closeButton: true,
   }),
 );
+
+void removeAbandonedFilms().catch(() => {}); // an insecure page has no storage, and says so elsewhere
 
 const root = document.getElementById('root');
 if (root) createRoot(root).render(<App />);

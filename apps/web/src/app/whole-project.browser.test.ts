@@ -1,5 +1,5 @@
 /** One project with everything in it, in real storage and on the real canvas. */
-import { ALL_FORMATS, BufferSource, CanvasSink, Input } from 'mediabunny';
+import { ALL_FORMATS, BlobSource, CanvasSink, Input } from 'mediabunny';
 import { expect, test } from 'vitest';
 import { clip, randomNumbers, seconds } from '../../testing/editor.ts';
 import { EVERYDAY_GRADE } from '../../testing/grades.ts';
@@ -113,7 +113,7 @@ async function exported({ renderer }: EditorCore): Promise<number[][]> {
   const result = await renderer.exportProject({ options: { format: 'mp4', quality: 'very_high' } });
   if (!result.success) throw new Error(JSON.stringify(result));
   const track = await new Input({
-    source: new BufferSource(result.buffer),
+    source: new BlobSource(result.file),
     formats: ALL_FORMATS,
   }).getPrimaryVideoTrack();
   const pictures: number[][] = [];

@@ -64,5 +64,6 @@ export interface Compositor {
   canPass(picture: VideoFrame): boolean;
   /** Draws for an encoder. Null gives the last frame once more. */
   capture(frame: FrameDescriptor | null, time: FrameTime): Capture;
-  watch(): DrawingWatch;
+  /** Until the signal fires. */
+  watch(signal: AbortSignal): DrawingWatch;
 }

@@ -123,10 +123,10 @@ export function captureFrame(frame: FrameDescriptor, time: FrameTime): Capture {
   };
 }
 
-/** To be called before many frames are captured. */
-export function watchDrawing(): DrawingWatch {
+/** To be called before many frames are captured; the signal ends it. */
+export function watchDrawing(signal: AbortSignal): DrawingWatch {
   compositor ??= create();
-  return compositor.watch();
+  return compositor.watch(signal);
 }
 
 export const getLastFrameProfile = (): readonly ProfileEntry[] => profile;

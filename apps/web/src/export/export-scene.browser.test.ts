@@ -50,8 +50,7 @@ function exportTracks(input: {
 }
 
 /** Opens a finished file and reads it frame by frame. */
-async function inspect(buffer: ArrayBuffer) {
-  const file = new Blob([buffer]);
+async function inspect(file: File) {
   const input = new Input({ source: new BlobSource(file), formats: ALL_FORMATS });
   const track = await input.getPrimaryVideoTrack();
   const audio = await input.getPrimaryAudioTrack();
@@ -64,7 +63,7 @@ async function inspect(buffer: ArrayBuffer) {
     sample.close();
   }
   const { width, height } = { width: await track.getDisplayWidth(), height: await track.getDisplayHeight() };
-  return { file, frames, width, height, codecs: [await track.getCodec(), await audio?.getCodec()] };
+  return { frames, width, height, codecs: [await track.getCodec(), await audio?.getCodec()] };
 }
 
 describe('a film made of a scene', () => {
@@ -85,7 +84,7 @@ describe('a film made of a scene', () => {
       onProgress: (state) => progress.push(state.progress),
     });
     if (!result.success) throw new Error('failed');
-    const { file, frames, codecs, ...size } = await inspect(result.buffer);
+    const { frames, codecs, ...size } = await inspect(result.file);
     expect(size).toEqual(SIZE);
     expect(codecs[0]).toBe('avc');
     const expected = Array.from({ length: 90 }, (_, index) =>
@@ -98,7 +97,7 @@ describe('a film made of a scene', () => {
     }
     expect([progress[0], progress.at(-1)]).toEqual([0.05, 1]);
     expect(progress).toEqual(progress.toSorted((a, b) => a - b));
-    expect(await pitches(file)).toEqual([400, 200, 600]);
+    expect(await pitches(result.file)).toEqual([400, 200, 600]);
   });
 
   const wholeFilm = sceneTracks([clip('video', [0, 3], {}, { mediaId: 'film' })]);
@@ -121,7 +120,7 @@ describe('a film made of a scene', () => {
   ] as const)('%s', async (_name, duration, options, expected) => {
     const result = await exportTracks({ tracks: wholeFilm, duration, options });
     if (!result.success) throw new Error('failed');
-    const { frames, width, height, codecs } = await inspect(result.buffer);
+    const { frames, width, height, codecs } = await inspect(result.file);
     expect([frames.length, width, height, codecs[0]]).toEqual(expected);
   });
 
@@ -132,7 +131,7 @@ describe('a film made of a scene', () => {
     const tracks = sceneTracks([clip('video', [0.5, 1], {}, fields)]);
     const result = await exportTracks({ tracks, duration: SECOND });
     const shown = Array.from({ length: 15 }, (_, index) => (30 + 2 * index) & 0b111111000);
-    const numbers = result.success && (await inspect(result.buffer)).frames.map(({ number }) => number);
+    const numbers = result.success && (await inspect(result.file)).frames.map(({ number }) => number);
     expect(numbers).toEqual([...Array(15).fill(0), ...shown]);
   });
 
@@ -153,7 +152,7 @@ describe('a film made of a scene', () => {
       mediaAssets: [film, mediaAsset('glass', file)],
     });
     if (!result.success) throw new Error('failed');
-    expect((await inspect(result.buffer)).frames.map(({ number }) => number)).toEqual([30]);
+    expect((await inspect(result.file)).frames.map(({ number }) => number)).toEqual([30]);
   });
 
   it.each([
@@ -176,17 +175,13 @@ describe('a film made of a scene', () => {
     expect(renderQueue.isBusy).toBe(false);
   });
 
-  it('says so when the film does not fit into memory', async () => {
-    const resize = vi.spyOn(ArrayBuffer.prototype, 'resize').mockImplementation(() => {
-      throw new RangeError('Invalid length');
-    });
-    const exporting = exportTracks({
-      tracks: wholeFilm,
-      duration: 3 * SECOND,
-      options: { includeAudio: true, audioBitrate: 500_000 },
-    });
-    await expect(exporting).rejects.toThrow('영상이 너무 커요');
-    resize.mockRestore();
+  it('says so when the disk is full', async () => {
+    const full = new DOMException('', 'QuotaExceededError');
+    const write = vi.spyOn(FileSystemWritableFileStream.prototype, 'getWriter');
+    write.mockImplementation(() => new WritableStream({ write: () => Promise.reject(full) }).getWriter());
+    onTestFinished(() => write.mockRestore());
+    const exporting = exportTracks({ tracks: wholeFilm, duration: SECOND });
+    await expect(exporting).rejects.toThrow('디스크에 자리가 없어');
   });
 
   it('is as large as the encoder allows where it refuses the size', async () => {
@@ -199,7 +194,7 @@ describe('a film made of a scene', () => {
     onTestFinished(() => refusing.mockRestore());
     const options = { width: 4032, height: 3024 };
     const result = await exportTracks({ tracks: wholeFilm, duration: SECOND / 10, options });
-    expect(result.success && (await inspect(result.buffer))).toMatchObject({ width: 400, height: 300 });
+    expect(result.success && (await inspect(result.file))).toMatchObject({ width: 400, height: 300 });
   });
 
   it.each([8400, 9000])(
@@ -213,7 +208,7 @@ describe('a film made of a scene', () => {
         canvasSize: { width, height: 1000 },
       });
       if (!result.success) throw new Error('No film');
-      const made = await inspect(result.buffer);
+      const made = await inspect(result.file);
       expect(made.frames.map(({ number }) => number)).toEqual([30]);
       expect(made.width).toBeGreaterThan(8000);
       expect(made.width / made.height).toBeCloseTo(width / 1000, 1);
@@ -223,7 +218,7 @@ describe('a film made of a scene', () => {
   it('has no sound of a muted row', async () => {
     const tracks = { ...wholeFilm, main: { ...wholeFilm.main, muted: true } };
     const result = await exportTracks({ tracks, duration: SECOND / 10, options: { includeAudio: true } });
-    expect(result.success && (await inspect(result.buffer)).codecs).toEqual(['avc', undefined]);
+    expect(result.success && (await inspect(result.file)).codecs).toEqual(['avc', undefined]);
   });
 
   it('fails for a clip whose file is gone, and misses its sound where it is not seen', async () => {
@@ -245,9 +240,9 @@ describe('a film made of a scene', () => {
       options: { includeAudio: true },
     });
     if (!result.success) throw new Error('No film');
-    const made = await inspect(result.buffer);
+    const made = await inspect(result.file);
     expect(made.frames.map(({ number }) => number)).toEqual([...Array(90).keys()]);
-    expect(await pitches(made.file)).toEqual([200, 400, 600]);
+    expect(await pitches(result.file)).toEqual([200, 400, 600]);
   });
 
   it('names a clip that it can not draw, and the sounds that it could not read', async () => {

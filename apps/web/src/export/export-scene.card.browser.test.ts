@@ -72,7 +72,7 @@ const exportWhole = (onProgress?: (state: { progress: number }) => void) =>
 async function colorsOfFilm(): Promise<number[][]> {
   const result = await exportWhole();
   if (!result.success) throw new Error('No film');
-  const input = new Input({ source: new BlobSource(new Blob([result.buffer])), formats: ALL_FORMATS });
+  const input = new Input({ source: new BlobSource(result.file), formats: ALL_FORMATS });
   const track = await input.getPrimaryVideoTrack();
   const colors: number[][] = [];
   for await (const sample of track ? new VideoSampleSink(track).samplesAtTimestamps([0.5, 1.5]) : []) {

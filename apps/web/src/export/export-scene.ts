@@ -3,6 +3,7 @@ import type { CanvasSize } from '../model/project/types.ts';
 import type { FrameRate } from '../model/time/types.ts';
 import { renderQueue } from '../render/render-queue.ts';
 import { buildScene, type SceneInput } from '../render/scene/build-scene.ts';
+import { createFilmFile } from '../storage/film-file.ts';
 import { findEncodableSize } from './film-size.ts';
 import { SceneExporter } from './scene-exporter.ts';
 import type { ExportOptions, ExportResult } from './types.ts';
@@ -43,7 +44,9 @@ export async function exportScene(input: {
       signal: cancelling.signal,
       report: (progress) => onProgress?.({ progress }),
     });
-    return cancelling.signal.aborted || onCancel?.() ? { success: false, cancelled: true } : result;
+    if (!cancelling.signal.aborted && !onCancel?.()) return result;
+    await result.removeFile();
+    return { success: false, cancelled: true };
   } catch (error) {
     if (cancelling.signal.aborted) return { success: false, cancelled: true };
     throw error;
@@ -64,7 +67,7 @@ async function run(input: {
   options: ExportOptions;
   signal: AbortSignal;
   report: (progress: number) => void;
-}): Promise<ExportResult> {
+}): Promise<Extract<ExportResult, { success: true }>> {
   const { scene, options, signal, report } = input;
   const { includeAudio, fps = input.fps } = options;
   const size = await chooseSize(options, scene.canvasSize);
@@ -83,9 +86,18 @@ async function run(input: {
     onProgress: (progress) => report(mixShare + (1 - mixShare) * progress),
   });
   const buildTree = () => buildScene({ ...scene, requester: 'export' });
-  const buffer = await renderQueue.run('export', () =>
-    exporter.export({ trees: [buildTree(), buildTree()] }),
-  );
-  const { missingSounds } = mix;
-  return { success: true, buffer, ...(missingSounds.length > 0 && { missingSounds }) };
+  const { writable, read, remove } = await createFilmFile(options.format);
+  try {
+    await renderQueue.run('export', () => exporter.export({ trees: [buildTree(), buildTree()], writable }));
+    const { missingSounds } = mix;
+    return {
+      success: true,
+      file: await read(),
+      removeFile: remove,
+      ...(missingSounds.length > 0 && { missingSounds }),
+    };
+  } catch (error) {
+    await remove();
+    throw error;
+  }
 }

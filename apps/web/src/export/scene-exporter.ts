@@ -1,10 +1,11 @@
 import {
   AudioSampleSource,
-  BufferTarget,
   canEncodeAudio,
   Mp4OutputFormat,
   Output,
   Quality,
+  StreamTarget,
+  type StreamTargetChunk,
   VideoSample,
   VideoSampleSource,
   WebMOutputFormat,
@@ -15,6 +16,7 @@ import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { FrameRate, MediaTime } from '../model/time/types.ts';
 import { CanvasRenderer } from '../render/canvas-renderer.ts';
 import type { RootNode } from '../render/scene/nodes.ts';
+import { isStorageQuotaExceededError } from '../storage/quota.ts';
 import { FilmReaders } from './film-readers.ts';
 import { VIDEO_CODECS } from './film-size.ts';
 import { SoundTrack } from './sound-track.ts';
@@ -25,6 +27,8 @@ const QUALITY_LEVELS = { low: 'low', medium: 'medium', high: 'high', very_high: 
 const AAC_PROBE_BITRATE = 192000;
 /** Sound goes to its encoder this far ahead of the picture, so that both lie side by side in the file. */
 const SOUND_AHEAD_SECONDS = 1;
+
+const DISK_IS_FULL = '디스크에 자리가 없어 영상을 다 쓰지 못했어요. 자리를 비우고 다시 시도해 주세요.';
 
 interface SceneExporterOptions {
   readonly width: number;
@@ -54,30 +58,38 @@ export class SceneExporter {
    * Each tree is resolved by one frame at a time. Two of the same scene, used in turn, let the next frame be decoded
    * while this one is composited and the one before it encoded.
    */
-  async export({ trees }: { trees: readonly [RootNode, RootNode] }): Promise<ArrayBuffer> {
-    const { format, onProgress } = this.#options;
-    const drawing = watchDrawing();
+  async export({
+    trees,
+    writable,
+  }: {
+    trees: readonly [RootNode, RootNode];
+    /** Takes the film's pieces, of which the first comes last, and is closed in the end. */
+    writable: WritableStream<StreamTargetChunk>;
+  }): Promise<void> {
+    const { format, onProgress, signal } = this.#options;
+    const over = new AbortController();
+    const drawing = watchDrawing(over.signal);
     const output = new Output({
       format: format === 'webm' ? new WebMOutputFormat() : new Mp4OutputFormat({ fastStart: 'reserve' }),
-      target: new BufferTarget(),
+      target: new StreamTarget(writable, { chunked: true }),
     });
     try {
+      const signals = [over.signal, ...(signal ? [signal] : [])];
       // An encoder may wait for a lost GPU for good.
-      await Promise.race([this.#write(output, trees), drawing.lost]);
+      await Promise.race([this.#write(output, trees, AbortSignal.any(signals)), drawing.lost]).finally(() =>
+        over.abort(),
+      );
     } catch (error) {
       await output.cancel();
       // Decoders and encoders that were lost with it only say that they failed.
       drawing.check();
-      throw isOutOfMemory(error)
-        ? new Error('영상이 너무 커요. 화질을 낮추거나 나누어 내보내 주세요.', { cause: error })
-        : error;
+      throw isStorageQuotaExceededError({ error }) ? new Error(DISK_IS_FULL, { cause: error }) : error;
     }
     drawing.check();
     onProgress?.(1);
-    return output.target.buffer as ArrayBuffer;
   }
 
-  async #write(output: Output, trees: readonly [RootNode, RootNode]): Promise<void> {
+  async #write(output: Output, trees: readonly [RootNode, RootNode], signal: AbortSignal): Promise<void> {
     const { fps, format, quality, videoBitrate, audioBuffer, onProgress } = this.#options;
     const frameCount = countFrames(trees[0].duration, fps);
     const video = new VideoSampleSource({
@@ -87,7 +99,7 @@ export class SceneExporter {
     output.addVideoTrack(video, { frameRate: frameRateToFloat(fps), maximumPacketCount: frameCount });
     const sound = audioBuffer ? await this.#addSound(output, audioBuffer) : null;
     await output.start();
-    for await (const { sample, index } of this.#frames(trees, frameCount)) {
+    for await (const { sample, index } of this.#frames(trees, frameCount, signal)) {
       await sound?.encodeUntil(sample.timestamp + SOUND_AHEAD_SECONDS);
       await video.add(sample);
       onProgress?.(index / frameCount);
@@ -100,8 +112,9 @@ export class SceneExporter {
   async *#frames(
     trees: readonly [RootNode, RootNode],
     frameCount: number,
+    signal: AbortSignal,
   ): AsyncGenerator<{ sample: VideoSample; index: number }> {
-    const { fps, signal } = this.#options;
+    const { fps } = this.#options;
     const renderer = new CanvasRenderer(this.#options);
     const prepare = (index: number) =>
       renderer.prepareCapture({ node: trees[index % 2] as RootNode, time: frameTime(index, fps) });
@@ -111,7 +124,7 @@ export class SceneExporter {
       let draw = await prepare(0);
       for (let index = 0; index < frameCount; index++) {
         await letThePageBreathe();
-        signal?.throwIfAborted();
+        signal.throwIfAborted();
         const timestamp = index * duration;
         const capture = draw({ timestamp: timestamp * 1e6, duration: duration * 1e6 });
         // While the GPU draws this frame, the next one is decoded and put together.
@@ -144,10 +157,6 @@ export class SceneExporter {
     return new SoundTrack(source, buffer);
   }
 }
-
-/** The finished film is kept in memory, where 4 GB is the most. */
-const isOutOfMemory = (error: unknown) =>
-  error instanceof RangeError || (error instanceof Error && error.message.startsWith('ArrayBuffer exceeded'));
 
 /** Whole frames only, but never none. */
 const countFrames = (duration: MediaTime, { numerator, denominator }: FrameRate): number =>

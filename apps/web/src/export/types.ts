@@ -21,8 +21,9 @@ export interface ExportOptions {
 export type ExportResult =
   | {
       readonly success: true;
-      /** The whole film as a file. */
-      readonly buffer: ArrayBuffer;
+      /** It lies on the disk until it is removed, or its page is gone. */
+      readonly file: File;
+      readonly removeFile: () => Promise<void>;
       /** Names of the clips whose sound could not be read and is missing in the film; absent when all is there. */
       readonly missingSounds?: readonly string[];
     }

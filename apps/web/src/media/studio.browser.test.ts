@@ -47,20 +47,24 @@ test('a film reaches the library whole, and a refusal keeps its reason', async (
   const bytes = new Uint8Array(13_000_001).map((_, index) => index * 7);
   const sent: { data_url: string; name: string }[] = [];
   vi.spyOn(window, 'fetch').mockImplementation(async (_address, init) => {
-    sent.push(await new Response(init?.body).json());
+    if (init) sent.push(await new Response(init?.body).json());
     return Response.json({ id: 1 });
   });
-  const film = { buffer: bytes.buffer, mimeType: 'video/mp4', name: '"여행"' };
-  expect(await saveToTavoLibrary(film)).toEqual({ id: 1 });
+  const film = { file: new File([bytes], 'film.mp4', { type: 'video/mp4' }), name: '"여행"' };
+  await saveToTavoLibrary(film);
   vi.mocked(window.fetch).mockRestore();
   const { name, data_url = '' } = sent[0] ?? {};
   expect([name, data_url.slice(0, 22)]).toEqual(['"여행"', 'data:video/mp4;base64,']);
   const received = new Uint8Array(await (await fetch(data_url)).arrayBuffer());
   expect(received.every((byte, index) => byte === bytes[index]) && received.length).toBe(bytes.length);
 
-  vi.spyOn(window, 'fetch')
-    .mockResolvedValueOnce(Response.json({ detail: '파일이 너무 커요' }, { status: 413 }))
-    .mockResolvedValueOnce(new Response('', { status: 502 }));
+  const answers = [
+    Response.json({ detail: '파일이 너무 커요' }, { status: 413 }),
+    new Response('', { status: 502 }),
+  ];
+  vi.spyOn(window, 'fetch').mockImplementation(async (_address, init) =>
+    init ? (answers.shift() as Response) : Response.json([]),
+  );
   await expect(saveToTavoLibrary(film)).rejects.toThrow('파일이 너무 커요');
   await expect(saveToTavoLibrary(film)).rejects.toThrow('HTTP 502');
 });

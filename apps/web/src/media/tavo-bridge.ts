@@ -31,26 +31,50 @@ export function postToHost(message: { type: 'tavo:pick' | 'tavo:result' } & Reco
 /** Lets the user choose something of the Studio's library, which then arrives as "tavo:import". */
 export const pickFromLibrary = (): void => postToHost({ type: 'tavo:pick' });
 
-/** Stores a finished file in the user's library. Fails with a text for the user. */
+/** In bytes. The service takes 100 MB at once; as text a file grows by a third, and its thumbnail comes on top. */
+export const LARGEST_LIBRARY_FILE = 73 * 2 ** 20;
+
+/** The newest item of each file's name before the file was first sent; undefined where the service didn't say. */
+const newestBefore = new WeakMap<Blob, number | null | undefined>();
+
+/**
+ * Stores a finished file in the user's library. Fails with a text for the user; the same file may then be sent again,
+ * and is not stored twice when only the answer was lost.
+ */
 export async function saveToTavoLibrary(input: {
-  buffer: ArrayBuffer;
-  mimeType: string;
+  file: Blob;
   name: string;
   thumbnailDataUrl?: string;
-}): Promise<unknown> {
-  const { buffer, mimeType, name, thumbnailDataUrl } = input;
+}): Promise<void> {
+  const { file, name, thumbnailDataUrl } = input;
+  if (file.size > LARGEST_LIBRARY_FILE) throw new Error('파일이 너무 커서 라이브러리에 저장할 수 없어요.');
+  const newest = await findNewest(name);
+  if (!newestBefore.has(file)) newestBefore.set(file, newest);
+  const before = newestBefore.get(file);
+  if (newest && before !== undefined && newest !== before) return;
   const rest = JSON.stringify({ name, thumbnail_data_url: thumbnailDataUrl });
-  const data = await encodeBase64(new Blob([buffer]));
+  const data = await encodeBase64(file);
   const response = await fetch('/api/uploads/editor', {
     method: 'POST',
     credentials: 'include',
     headers: { 'Content-Type': 'application/json' },
-    body: new Blob([`{"data_url":"data:${mimeType};base64,`, ...data, '",', rest.slice(1)]),
+    body: new Blob([`{"data_url":"data:${file.type};base64,`, ...data, '",', rest.slice(1)]),
+  }).catch((cause: unknown) => {
+    throw new Error('서버에 연결하지 못했어요.', { cause });
   });
+  if (response.ok) return;
   const answer: unknown = await response.json().catch(() => null);
-  if (response.ok) return answer;
   const detail = typeof answer === 'object' && answer && 'detail' in answer ? answer.detail : null;
   throw new Error(typeof detail === 'string' && detail ? detail : `HTTP ${response.status}`);
+}
+
+/** The id of the newest item with this name; null when there is none, undefined when that can't be learned. */
+async function findNewest(name: string): Promise<number | null | undefined> {
+  const items: unknown = await fetch(`/api/generations?${new URLSearchParams({ q: name })}`)
+    .then((response) => response.json())
+    .catch(() => null);
+  if (!Array.isArray(items)) return undefined;
+  return items.find(({ prompt }) => prompt === name)?.id ?? null;
 }
 
 /** Whole groups of three bytes, so that the texts of the slices join into one. */

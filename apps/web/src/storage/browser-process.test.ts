@@ -16,7 +16,9 @@ import { version1, version1Timeline } from '../../testing/old-projects.ts';
 import { buildNewProject } from '../model/project/project.ts';
 import { CURRENT_PROJECT_VERSION } from './migrations/index.ts';
 
-type Modules = typeof import('./storage-service.ts') & typeof import('./indexed-db.ts');
+type Modules = typeof import('./storage-service.ts') &
+  typeof import('./indexed-db.ts') &
+  typeof import('./film-file.ts');
 declare const tavo: Modules;
 
 /** Windows has no process groups, by which the browser is killed. */
@@ -25,7 +27,8 @@ const test = testAnywhere.skipIf(process.platform === 'win32');
 const PAGE = `<input type="file" /><script type="module">
   import * as service from '/storage-service.js';
   import * as adapter from '/indexed-db.js';
-  globalThis.tavo = { ...service, ...adapter };
+  import * as films from '/film-file.js';
+  globalThis.tavo = { ...service, ...adapter, ...films };
 </script>`;
 
 const profile = mkdtempSync(join(tmpdir(), 'profile-'));
@@ -45,7 +48,9 @@ beforeAll(async () => {
       write: false,
       minify: false,
       rolldownOptions: {
-        input: ['storage-service.ts', 'indexed-db.ts'].map((name) => join(import.meta.dirname, name)),
+        input: ['storage-service.ts', 'indexed-db.ts', 'film-file.ts'].map((name) =>
+          join(import.meta.dirname, name),
+        ),
         preserveEntrySignatures: 'strict',
         output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
       },
@@ -167,6 +172,23 @@ test('a browser killed in the middle of saves keeps the last project whole, and 
     await kill();
   }
   expect(saved).toBeGreaterThan(6);
+});
+
+test('an export that was killed leaves nothing behind, and takes nothing from another window', async () => {
+  const page = await openPage(await start());
+  await page.evaluate(async () => {
+    const { writable } = await tavo.createFilmFile('mp4');
+    await writable.write(new Uint8Array(2_000_000));
+  });
+  const listFilms = (on: Page) =>
+    on.evaluate(async () => {
+      await tavo.removeAbandonedFilms();
+      const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('films');
+      return Array.fromAsync(folder.keys());
+    });
+  expect(await listFilms(await openPage(page.context().browser() as Browser))).toHaveLength(2);
+  await kill();
+  expect(await listFilms(await openPage(await start()))).toEqual([]);
 });
 
 test('a film that does not fit leaves nothing behind, and projects can still be saved', async () => {

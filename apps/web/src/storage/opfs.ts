@@ -35,6 +35,11 @@ export class OPFSAdapter {
     }
   }
 
+  /** An empty file, for what is written piece by piece. */
+  async create(key: string): Promise<FileSystemFileHandle> {
+    return (await this.#open()).getFileHandle(key, { create: true });
+  }
+
   async remove(key: string): Promise<void> {
     const directory = await this.#open();
     await orNothing(directory.removeEntry(key));

@@ -129,14 +129,14 @@ export class GpuCompositor implements Compositor {
     };
   }
 
-  watch(): DrawingWatch {
+  watch(signal: AbortSignal): DrawingWatch {
     this.#failWhenLost();
     const gl = this.#gl;
     const stage = this.#stage;
     while (gl.getError() !== gl.NO_ERROR);
     return {
       lost: new Promise((_resolve, reject) => {
-        this.canvas.addEventListener('webglcontextlost', () => reject(new Error(GPU_LOST)), { once: true });
+        this.canvas.addEventListener('webglcontextlost', () => reject(new Error(GPU_LOST)), { signal });
       }),
       check: () => {
         if (this.#stage !== stage || !stage.device.isAnswering()) throw new Error(GPU_LOST);

@@ -7,7 +7,11 @@ import { clip as buildClip, sceneTracks } from '../../../testing/scenes.ts';
 import { show } from '../../../testing/view.tsx';
 import { EditorCore } from '../../editor/core.ts';
 import type { ExportResult } from '../../export/types.ts';
+import { UNFINISHED_LOCK } from '../../lib/host-contract.ts';
+import { readFreeDiskBytes } from '../../storage/quota.ts';
 import { ExportButton } from './export-button.tsx';
+
+vi.mock('../../storage/quota.ts', { spy: true });
 
 let lab: Awaited<ReturnType<typeof editorWith>>;
 let download: ReturnType<typeof vi.spyOn>;
@@ -32,7 +36,8 @@ const start = dialog.getByRole('button', { name: '내보내기', exact: true });
 const box = (name: RegExp) => dialog.getByRole('checkbox', { name });
 const makeFilm = async (): Promise<ExportResult> => ({
   success: true,
-  buffer: await (await filmFile({ frames: 5 })).arrayBuffer(),
+  file: await filmFile({ frames: 5 }),
+  removeFile: async () => {},
 });
 
 test('the film goes to each chosen place, and the dialog closes when all have it', async () => {
@@ -95,26 +100,66 @@ test('a film that did not reach the media keeps the dialog open and says so', as
   expect(page.getByText('내보냈어요').elements()).toHaveLength(0);
 });
 
-test('a film that did not reach the library is sent again without being made anew', async () => {
+test('a film that did not reach the library is sent again, without being made anew or stored twice', async () => {
   const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
-  const gate = makeGate();
-  const send = vi.spyOn(window, 'fetch').mockImplementationOnce(async () => {
-    await gate.opened;
-    return Response.json({ detail: '서버에 연결하지 못했습니다' }, { status: 502 });
+  const gates = [makeGate(), makeGate(), makeGate()];
+  const library: { id: number; prompt: string }[] = [];
+  const uploads = [
+    () => Response.json({ detail: '서버에 연결하지 못했습니다' }, { status: 502 }),
+    () => {
+      library.push({ id: 1, prompt: 'Test' });
+      throw new TypeError('Failed to fetch');
+    },
+  ];
+  let sent = 0;
+  vi.spyOn(window, 'fetch').mockImplementation(async (address) => {
+    if (!String(address).includes('/uploads/')) return Response.json(library);
+    const upload = uploads[sent];
+    await gates[sent++]?.opened;
+    return upload?.() ?? Response.json({});
   });
-  send.mockImplementation(async () => Response.json({}));
+  const isPageHeld = async () =>
+    ((await navigator.locks.query()).held ?? []).some(({ name }) => name === UNFINISHED_LOCK);
+  await box(/파일로/).click();
   await box(/편집기 미디어/).click();
   await box(/라이브러리/).click();
+  await dialog.getByRole('textbox', { name: '이름' }).fill('Test');
   await start.click();
   await expect.element(page.getByText('TAVO 라이브러리에 저장 중…')).toBeVisible();
   await expect.element(start).toBeDisabled();
-  gate.open();
+  gates[0]?.open();
   await expect.element(page.getByText('서버에 연결하지 못했습니다')).toBeVisible();
   await expect.element(start).toBeEnabled();
+  expect(await isPageHeld()).toBe(true);
   await dialog.getByRole('button', { name: '닫기' }).last().click();
   await page.getByRole('button', { name: '다시 시도' }).click();
+  await expect.poll(() => sent).toBe(2);
+  expect(await isPageHeld()).toBe(true);
+  gates[1]?.open();
+  await expect.element(page.getByText('서버에 연결하지 못했어요')).toBeVisible();
+  await page.getByRole('button', { name: '다시 시도' }).click();
   await expect.element(page.getByText(/라이브러리에 저장했어요/)).toBeVisible();
-  expect(exportProject).toHaveBeenCalledOnce();
+  await expect.poll(isPageHeld).toBe(false);
+  expect([sent, exportProject.mock.calls.length]).toEqual([2, 1]);
+});
+
+test('what can not work is said before the work begins', async () => {
+  const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
+  lab.editor.timeline.updateTracks(sceneTracks([buildClip('video', [0, 100], {}, { mediaId: 'film' })]));
+  await expect.element(dialog).toHaveTextContent('1분 40초 · 약 121 MB');
+  const note = dialog.getByText('TAVO 라이브러리는 73 MB까지 받아요');
+  expect(note.elements()).toHaveLength(0);
+  await box(/라이브러리/).click();
+  await expect.element(note).toBeVisible();
+  await box(/라이브러리/).click();
+
+  vi.mocked(readFreeDiskBytes).mockResolvedValueOnce(400 * 2 ** 20);
+  await start.click();
+  await expect.element(page.getByText(/약 364 MB가 필요한데 350 MB가 남았어요/)).toBeVisible();
+  expect(exportProject).not.toHaveBeenCalled();
+  toast.dismiss();
+  await start.click();
+  await expect.element(dialog).not.toBeInTheDocument();
 });
 
 test('without a place to go nothing is exported', async () => {

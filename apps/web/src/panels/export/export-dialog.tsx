@@ -82,7 +82,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
   const start = async () => {
     const cover = covers.getCover().picture;
     setUnderWay(true); // also while the finished film is sent on its way
-    const outcome = await runExport({ editor, project, scene, settings, output, cover });
+    const outcome = await runExport({ editor, project, scene, settings, output, cover, bytes });
     setUnderWay(false);
     // The dialog may be closed by now, and another one may be open.
     if (!isShown.current || outcome === 'failed' || outcome === 'refused') return;
@@ -115,6 +115,7 @@ function ExportForm({ onClose }: { onClose: () => void }) {
               settings={settings}
               project={project}
               sizeAt={sizeAt}
+              bytes={bytes}
               isDisabled={isExporting}
               onChange={(changes) => setSettings({ ...settings, ...changes })}
             />

@@ -1,4 +1,5 @@
 import { type ReactNode, useId } from 'react';
+import { LARGEST_LIBRARY_FILE } from '../../media/tavo-bridge.ts';
 import type { CanvasSize, Project } from '../../model/project/types.ts';
 import { frameRateToFloat } from '../../model/time/frame-rate.ts';
 import { Checkbox } from '../../ui/checkbox.tsx';
@@ -6,7 +7,7 @@ import { FieldLabelId } from '../../ui/field-name.ts';
 import { Input } from '../../ui/input.tsx';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../../ui/select.tsx';
 import { Switch } from '../../ui/switch.tsx';
-import { formatMbps } from './format.ts';
+import { formatBytes, formatMbps } from './format.ts';
 import {
   AUDIO_BITRATE_OPTIONS,
   bitrateForQuality,
@@ -80,11 +81,14 @@ interface SettingsFormProps {
   settings: ExportSettings;
   project: Project;
   sizeAt: (resolution: Resolution) => CanvasSize;
+  /** The expected size of the film. */
+  bytes: number;
   isDisabled: boolean;
   onChange: (changes: Partial<ExportSettings>) => void;
 }
 
-export function SettingsForm({ settings, project, sizeAt, isDisabled, onChange }: SettingsFormProps) {
+export function SettingsForm(props: SettingsFormProps) {
+  const { settings, project, sizeAt, bytes, isDisabled, onChange } = props;
   const { fps } = project.settings;
   const size = sizeAt(settings.resolution);
   const resolutions = RESOLUTION_OPTIONS.map((resolution) => {
@@ -205,6 +209,12 @@ export function SettingsForm({ settings, project, sizeAt, isDisabled, onChange }
           {label}
         </label>
       ))}
+      {settings.toLibrary && bytes > LARGEST_LIBRARY_FILE && (
+        <p role="status" className="text-destructive text-xs">
+          TAVO 라이브러리는 {formatBytes({ bytes: LARGEST_LIBRARY_FILE })}까지 받아요. 이 영상은 약{' '}
+          {formatBytes({ bytes })}라서 저장되지 않을 수 있어요.
+        </p>
+      )}
     </section>
   );
 }

@@ -43,11 +43,7 @@ export function useFrameGrab() {
     }
     const { blob, filename } = snapshot;
     try {
-      await saveToTavoLibrary({
-        buffer: await blob.arrayBuffer(),
-        mimeType: blob.type || 'image/png',
-        name: cutLibraryName({ filename }),
-      });
+      await saveToTavoLibrary({ file: blob, name: cutLibraryName({ filename }) });
       toast.success('라이브러리에 저장했어요 — Studio 에서 확인하세요.', { id });
     } catch (error) {
       toast.error(error instanceof Error ? error.message : '라이브러리에 저장하지 못했어요.', { id });
