@@ -19,7 +19,7 @@ interface Controls {
 export class ExportRun {
   readonly #onChange: () => void;
   #state = NO_EXPORT;
-  /** The run that the state tells of: an older one must not be heard any more. */
+  /** The run under way: one that is over or replaced must not be heard any more. */
   #current: { isCancelled: boolean } | null = null;
 
   constructor(onChange: () => void) {
@@ -32,17 +32,19 @@ export class ExportRun {
 
   async start(work: (controls: Controls) => Promise<ExportResult>): Promise<ExportResult> {
     const run = { isCancelled: false };
-    const show = (state: ExportState) => {
-      if (this.#current === run) this.#show(state);
-    };
     this.cancel();
     this.#current = run;
-    show({ isExporting: true, progress: 0, result: null });
+    this.#show({ isExporting: true, progress: 0, result: null });
     const result = await work({
-      onProgress: ({ progress }) => show({ isExporting: true, progress, result: null }),
+      onProgress: ({ progress }) => {
+        if (this.#current === run) this.#show({ isExporting: true, progress, result: null });
+      },
       onCancel: () => run.isCancelled,
     });
-    show({ ...this.#state, isExporting: false, result });
+    if (this.#current === run) {
+      this.#current = null; // encoders may report progress even after they have failed
+      this.#show({ ...this.#state, isExporting: false, result });
+    }
     return result;
   }
 

@@ -162,6 +162,26 @@ test('what can not work is said before the work begins', async () => {
   await expect.element(dialog).not.toBeInTheDocument();
 });
 
+test('a double press starts one export, and the film tells which sounds it lacks', async () => {
+  const gate = makeGate();
+  const exportProject = vi
+    .spyOn(lab.editor.renderer, 'exportProject')
+    .mockImplementation(async ({ onCancel }) => {
+      await gate.opened;
+      return onCancel?.()
+        ? { success: false, cancelled: true }
+        : { ...(await makeFilm()), missingSounds: ['노래'] };
+    });
+  await start.click();
+  const cancel = dialog.getByRole('button', { name: '취소' });
+  await expect.element(cancel).toBeVisible();
+  cancel.element().dispatchEvent(new MouseEvent('click', { bubbles: true, detail: 2 }));
+  gate.open();
+  await expect.element(page.getByText('소리를 읽지 못해 빠진 클립이 있어요: 노래')).toBeVisible();
+  await expect.element(page.getByText(/내보냈어요/)).toBeVisible();
+  expect(exportProject).toHaveBeenCalledOnce();
+});
+
 test('without a place to go nothing is exported', async () => {
   const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject');
   await box(/파일로/).click();
@@ -171,11 +191,14 @@ test('without a place to go nothing is exported', async () => {
   expect(exportProject).not.toHaveBeenCalled();
 });
 
-test('a failure is shown with another try; closing forgets it', async () => {
-  vi.spyOn(lab.editor.renderer, 'exportProject')
+test('a failure is shown with another try, whatever is reported after it', async () => {
+  const exportProject = vi
+    .spyOn(lab.editor.renderer, 'exportProject')
     .mockResolvedValueOnce({ success: false, error: 'No encoder' })
     .mockImplementation(makeFilm);
   await start.click();
+  await expect.element(dialog.getByRole('alert')).toHaveTextContent('No encoder');
+  exportProject.mock.calls[0]?.[0].onProgress?.({ progress: 0.06 });
   await expect.element(dialog.getByRole('alert')).toHaveTextContent('No encoder');
   await dialog.getByRole('button', { name: '다시 시도' }).click();
   await expect.element(page.getByText('내보냈어요 —')).toBeVisible();

@@ -152,7 +152,8 @@ function ExportProgress() {
     <div className="flex items-center gap-3">
       <Progress value={percent} aria-label="내보내기 진행률" className="w-44" />
       <span className="w-10 text-right text-sm tabular-nums">{percent}%</span>
-      <Button variant="outline" onClick={() => project.cancelExport()}>
+      {/* It appears under the pointer that has started the export, where a double press must not end it. */}
+      <Button variant="outline" onClick={({ detail }) => detail < 2 && project.cancelExport()}>
         취소
       </Button>
     </div>
