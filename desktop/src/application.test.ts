@@ -207,8 +207,21 @@ test('pages stay on the local origin and the Google sign-in; other addresses ope
     false,
   ]);
   expect(runtime.opened).toEqual(outside);
-  const popUps = [google, local, 'file://accounts.google.com/x', ...lookalikes];
-  expect(popUps.filter(window.hooks.mayOpen)).toEqual([google]);
+  const popUps = [google, `${local}x.png`, 'file://accounts.google.com/x', ...lookalikes];
+  expect(popUps.filter(window.hooks.mayOpen)).toEqual([google, `${local}x.png`]);
+});
+
+test('a medium that is to be edited opens the editor in the Studio, if its address is short enough', async () => {
+  const { runtime, window } = await started();
+  const { origin } = new URL(window.loaded[0] ?? '');
+  const opensWindow = (url: string) =>
+    window.hooks.mayOpen(`${origin}/editor/import?${new URLSearchParams({ url, name: '바다 & 섬' })}`);
+  expect(opensWindow('/files/a+b.png')).toBe(false);
+  const query = new URLSearchParams({ src: `${origin}/files/a+b.png`, prompt: '바다 & 섬' });
+  expect(window.path).toBe(`/studio/edit/?${query}`);
+
+  expect([`data:image/png;base64,${'A'.repeat(1500)}`, 'http://['].map(opensWindow)).toEqual([true, true]);
+  expect([window.loaded.length, runtime.opened]).toEqual([2, []]);
 });
 
 test('a failed page becomes the offline page, whose button leads back to the Studio', async () => {

@@ -8,6 +8,8 @@ const STUDIO = `${LOCAL_ORIGIN}/studio/`;
 /** A page that never paints still gets its window. */
 const SHOW_AFTER_MS = 10_000;
 const ERR_ABORTED = -3;
+/** Of the media that a tool of the Studio takes by their address. */
+const LONGEST_SOURCE = 1500;
 
 const closeConfirmDialog: MessageBox = {
   type: 'question',
@@ -81,7 +83,13 @@ export async function openMainWindow(
       const answer = await runtime.dialog.showMessage(unresponsiveDialog, window);
       if (answer === 0 && !window.isDestroyed()) window.destroy();
     },
-    mayOpen: (url) => orOutside(originOf(url) === GOOGLE_SIGN_IN, url),
+    mayOpen(url) {
+      // The local origin knows the user in the application's own windows only.
+      if (originOf(url) !== LOCAL_ORIGIN) return orOutside(originOf(url) === GOOGLE_SIGN_IN, url);
+      const tool = editorTool(new URL(url));
+      if (tool) window.load(tool);
+      return !tool;
+    },
     mayNavigate: (url) => orOutside([LOCAL_ORIGIN, GOOGLE_SIGN_IN].includes(originOf(url)), url),
     unloadQuestion: closeConfirmDialog,
     mayClose,
@@ -90,6 +98,15 @@ export async function openMainWindow(
   const window = await runtime.createWindow({ width: 1440, height: 900 }, hooks);
   setTimeout(showNow, SHOW_AFTER_MS).unref();
   return window;
+}
+
+/** The editor in the Studio's frame, for the address by which it imports a medium; empty for any other. */
+function editorTool({ pathname, searchParams }: URL): string {
+  const medium = searchParams.get('url') ?? '';
+  if (!/^\/editor\/import\/?$/.test(pathname) || !URL.canParse(medium, LOCAL_ORIGIN)) return '';
+  const src = new URL(medium, LOCAL_ORIGIN).href;
+  const query = new URLSearchParams({ src, prompt: searchParams.get('name') ?? '' });
+  return src.length > LONGEST_SOURCE ? '' : `${STUDIO}edit/?${query}`;
 }
 
 const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : '');

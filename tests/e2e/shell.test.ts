@@ -12,6 +12,7 @@ import {
   removeProfile,
   TEST_FLAGS,
 } from '../../desktop/src/testing.ts';
+import { school } from '../../service/testing/service.ts';
 import { PATIENCE_MS, signUp, visit } from './visitor.ts';
 
 /** The development service of the application that all these tests share. */
@@ -19,10 +20,10 @@ const { protocol, hostname, port: sharedPort } = new URL(inject('origin'));
 const service = `${protocol}//${hostname}:${Number(sharedPort) + 1}`;
 
 /** An installation of its own: a port, a profile, and a desktop whose user the test plays. */
-async function install({ display = '', server = service } = {}) {
+async function install({ display = '', server = service, port = 0 } = {}) {
   const desktop = fakeDesktop();
   const userData = mkdtempSync(join(tmpdir(), 'tavo-'));
-  const port = await freePort();
+  port ||= await freePort();
   const env = {
     ...process.env,
     PATH: desktop.path,
@@ -94,6 +95,32 @@ test('signing in through the browser, and still signed in after the next start',
   await second.ended;
   start();
   await pageAt('/studio/');
+});
+
+test('what the library opens stays in the application, where the user is signed in', async () => {
+  const port = await freePort();
+  const publicOrigin = `http://127.0.0.1:${port}`;
+  const { origin, boss } = await school({ pagesFolder: 'frontend/out', publicOrigin });
+  const data_url = `data:image/png;base64,${readFileSync('desktop/resources/icon.png', 'base64')}`;
+  await boss.does('POST /uploads/editor', { name: '섬', data_url });
+  const { desktop, start, pageAt } = await install({ server: origin, port });
+  start();
+  const window = await pageAt('/studio/');
+  const [name = '', value = ''] = boss.cookie.split('=');
+  await window.context().addCookies([{ name, value, url: publicOrigin }]);
+  await window.goto(`${publicOrigin}/studio/library`);
+  const item = window.frameLocator('iframe').getByRole('article');
+  await item.hover();
+  const opening = window.context().waitForEvent('page');
+  await item.getByTitle('원본 파일 새 탭에서 보기').click();
+  await (await opening).waitForURL(/\/files\//);
+
+  await item.getByTitle('편집기에서 열기').click();
+  await window.waitForURL('**/studio/edit');
+  const editor = window.frameLocator('iframe').frameLocator('iframe');
+  await editor.getByRole('button', { name: '그래도 볼래요' }).click(); // without a screen, the window is small
+  await editor.getByRole('button', { name: /png 타임라인에 추가/ }).waitFor();
+  expect(desktop.opened()).toEqual([]);
 });
 
 test('without the service, the window says that there is no connection', async () => {

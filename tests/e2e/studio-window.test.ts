@@ -1,5 +1,5 @@
 import type { Frame, Page } from 'playwright';
-import { expect, test } from 'vitest';
+import { expect, inject, test } from 'vitest';
 import { signUp, visit } from './visitor.ts';
 
 /** A page of our origin that frames the editor, and beside it a frame that has no say. */
@@ -130,6 +130,22 @@ test('an edit made right before another tool opens is kept, and so is a title th
   await page.getByRole('link', { name: '편집기' }).click();
   await editor.locator('main a').first().click();
   await editor.getByRole('region', { name: 'Timeline' }).getByText('새 제목').waitFor();
+});
+
+test('a medium that the address brings to the editor is imported once, however often the page is loaded', async () => {
+  const page = await visit('/editor/projects');
+  await signUp(page);
+  const query = new URLSearchParams({ src: `${inject('origin')}/tavo-logo.png`, prompt: '우리 로고' });
+  await page.goto(`/studio/edit/?${query}`);
+  const editor = page.frameLocator('iframe').frameLocator('iframe');
+  await editor.getByRole('button', { name: /tavo-logo.* 타임라인에 추가/ }).waitFor();
+  await page.waitForURL('**/studio/edit');
+
+  await page.reload();
+  await editor.getByText('우리 로고').waitFor();
+  expect(await editor.locator('main a').count()).toBe(1);
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.frameLocator('iframe').getByRole('button', { name: '새 채팅' }).waitFor();
 });
 
 test('a press on the ruler gives the editor the keys, wherever they were', async () => {

@@ -8,6 +8,7 @@ import { newFolder } from '../testing.ts';
 import type { WindowHooks } from './types.ts';
 
 class Page extends EventEmitter {
+  readonly session = new EventEmitter();
   open: (wish: { url: string }) => { action: string } = () => ({ action: 'unguarded' });
   setWindowOpenHandler(handler: Page['open']) {
     this.open = handler;
@@ -17,6 +18,7 @@ class Page extends EventEmitter {
 class BrowserWindow extends EventEmitter {
   static last: BrowserWindow;
   readonly webContents = new Page();
+  readonly destroy = vi.fn();
   readonly options: object;
   constructor(options: object) {
     super();
@@ -140,6 +142,16 @@ test('the shell decides on new windows, also on those of a pop-up', () => {
   window.webContents.emit('did-create-window', popUp);
   for (const { webContents } of [window, popUp])
     expect(['ours', 'foreign'].map((url) => webContents.open({ url }).action)).toEqual(['allow', 'deny']);
+});
+
+test('a window that was opened for a download goes, but not one with a page', () => {
+  for (const showsPage of [false, true]) {
+    const { webContents, destroy } = new BrowserWindow({});
+    window.webContents.emit('did-create-window', BrowserWindow.last);
+    if (showsPage) webContents.emit('did-navigate');
+    webContents.session.emit('will-download', {}, {}, webContents);
+    expect(destroy).toHaveBeenCalledTimes(showsPage ? 0 : 1);
+  }
 });
 
 test('closing, quitting and leaving unsaved work can be held', () => {

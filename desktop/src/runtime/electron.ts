@@ -200,22 +200,26 @@ class ElectronWindow implements AppWindow {
     webContents.on('will-redirect', (event) => {
       if (event.isMainFrame && !hooks.mayNavigate(event.url)) event.preventDefault();
     });
-    webContents.on('will-prevent-unload', (event) => {
-      // To prevent the prevention is to unload.
-      if (dialog.showMessageBoxSync(this.window, boxOptions(hooks.unloadQuestion)) === 0)
-        event.preventDefault();
-      else restartsIntoUpdate = false;
-    });
-    this.#guardPopUps(webContents, hooks);
+    this.#guard(this.window, hooks);
   }
 
-  #guardPopUps(webContents: WebContents, hooks: WindowHooks): void {
+  /** What holds for pop-ups, too. */
+  #guard(window: BrowserWindow, hooks: WindowHooks): void {
+    const { webContents } = window;
+    webContents.on('will-prevent-unload', (event) => {
+      // To prevent the prevention is to unload.
+      if (dialog.showMessageBoxSync(window, boxOptions(hooks.unloadQuestion)) === 0) event.preventDefault();
+      else restartsIntoUpdate = false;
+    });
     webContents.setWindowOpenHandler(({ url }) =>
       hooks.mayOpen(url)
         ? { action: 'allow', overrideBrowserWindowOptions: { parent: this.window, autoHideMenuBar: true } }
         : { action: 'deny' },
     );
-    webContents.on('did-create-window', (popUp) => this.#guardPopUps(popUp.webContents, hooks));
+    webContents.on('did-create-window', (popUp) => {
+      this.#guard(popUp, hooks);
+      closeIfEmpty(popUp);
+    });
   }
 
   load(url: string): void {
@@ -242,6 +246,19 @@ class ElectronWindow implements AppWindow {
   destroy(): void {
     this.window.destroy();
   }
+}
+
+/** A file that can't be shown is downloaded, and leaves the window that was opened for it empty. */
+function closeIfEmpty(popUp: BrowserWindow): void {
+  const { webContents } = popUp;
+  const { session } = webContents;
+  const close = (_event: unknown, _item: unknown, page: WebContents) => {
+    if (page === webContents) popUp.destroy();
+  };
+  const settle = () => session.off('will-download', close);
+  session.on('will-download', close);
+  webContents.once('did-navigate', settle);
+  webContents.once('destroyed', settle);
 }
 
 const boxOptions = ({ defaultButton, ...box }: MessageBox): MessageBoxOptions => ({

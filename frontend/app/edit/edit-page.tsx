@@ -1,16 +1,27 @@
 import { useEffect, useRef, useState } from 'react';
 import { SignedIn } from '../../lib/account/signed-in.tsx';
+import { tellHost } from '../../lib/host/messages.ts';
 import type { PickerItem } from '../../lib/library/library.ts';
 import { LibraryPicker } from '../../lib/library/library-picker.tsx';
 
 const KINDS = ['image', 'video', 'audio'];
 
+/** The editor, with the medium that the page's own address brings along. */
+function firstAddress(): string {
+  const query = new URLSearchParams(location.search);
+  const url = query.get('src');
+  return url ? `/editor/import?${new URLSearchParams({ url, name: query.get('prompt') ?? '' })}` : '/editor';
+}
+
 /** Frames the editor and hands it what the user chooses from the library. */
 function Editor() {
+  const [address] = useState(firstAddress);
   const frame = useRef<HTMLIFrameElement>(null);
   const [picking, setPicking] = useState(false);
 
   useEffect(() => {
+    // What was asked for is on its way: a reload must not bring it in again.
+    tellHost({ type: 'qd:place' });
     const onMessage = (event: MessageEvent) => {
       const editor = frame.current?.contentWindow;
       if (!editor || event.source !== editor || event.origin !== location.origin) return;
@@ -31,7 +42,7 @@ function Editor() {
       <iframe
         ref={frame}
         className="unzoomed block h-full w-full border-0"
-        src="/editor"
+        src={address}
         title="Edit"
         allow="fullscreen; clipboard-read; clipboard-write"
       />

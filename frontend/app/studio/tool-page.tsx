@@ -21,9 +21,9 @@ export function ToolPage({ id }: { id: string }) {
   const tool = findTool(id);
   const query = new URLSearchParams(search);
   // The page in the frame has gone on to what the address names by now: it must not be loaded again for that.
-  const own = useRef<{ search: string; src: string }>(undefined);
+  const own = useRef<{ place: string; src: string }>(undefined);
   const left = useRef(0);
-  if (own.current && own.current.search !== search) {
+  if (own.current && own.current.place !== id + search) {
     own.current = undefined;
     left.current++;
   }
@@ -41,11 +41,11 @@ export function ToolPage({ id }: { id: string }) {
       if (!tool || event.source !== tool || event.origin !== location.origin) return;
       if (event.data?.type === 'qd:credit') dispatchEvent(new Event(CREDIT_EVENT));
       if (event.data?.type === 'qd:dirty' && id === 'canvas') holdCanvas(event.data.dirty === true);
-      if (event.data?.type === 'qd:place' && id === 'canvas') {
-        const address = buildOpenUrl({ ...event.data, app: 'canvas' });
+      if (event.data?.type === 'qd:place' && (id === 'canvas' || id === 'edit')) {
+        const address = id === 'edit' ? '/studio/edit' : buildOpenUrl({ ...event.data, app: id });
         if (!address || address.endsWith(search || '?')) return;
-        own.current = { search: address.slice(address.indexOf('?')), src };
-        navigate(address, { replace: true });
+        own.current = { place: address.replace('/studio/', ''), src };
+        history.replaceState(null, '', address); // past the question whether to leave: the frame stays
       }
       if (event.data?.type === 'qd:open') {
         const address = buildOpenUrl(event.data);

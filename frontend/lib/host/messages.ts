@@ -6,7 +6,7 @@ type HostMessage =
   | { type: 'qd:credit' | 'qd:focus' | 'qd:close' }
   | { type: 'qd:title'; title: string }
   | { type: 'qd:dirty'; dirty: boolean }
-  | { type: 'qd:place'; wf: string; runId: string }
+  | { type: 'qd:place'; wf?: string; runId?: string }
   | { type: 'qd:cycle'; back: boolean };
 
 /** Whether the message went out: it doesn't when no host frames the page. */

@@ -74,7 +74,15 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
     for (const guid of downloads) browser.tell('Browser.cancelDownload', { guid });
     browser.tell('Target.closeTarget', { targetId });
   }
-  browser.on('Browser.downloadWillBegin', ({ guid }) => downloads.add(guid));
+  browser.on('Browser.downloadWillBegin', ({ guid, frameId: targetId }) => {
+    downloads.add(guid);
+    void closeIfEmpty(targetId).catch(() => {});
+  });
+  /** A file that can't be shown is downloaded, and leaves the window that was opened for it empty. */
+  async function closeIfEmpty(targetId: string): Promise<void> {
+    const { targetInfo } = await browser.send('Target.getTargetInfo', { targetId });
+    if (targetInfo.openerId && !targetInfo.url) browser.tell('Target.closeTarget', { targetId });
+  }
   browser.on('Browser.downloadProgress', ({ guid, state }) => {
     if (state !== 'inProgress') downloads.delete(guid);
   });

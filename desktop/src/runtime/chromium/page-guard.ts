@@ -24,9 +24,10 @@ export const pageGuard = `(() => {
   addEventListener('mouseup', (e) => { if (e.button > 2) e.preventDefault(); });
   const aside = (e) => {
     const link = e.composedPath().find((node) => node.tagName === 'A' && node.href);
-    if (!link || e.defaultPrevented || !(e.button === 1 || e.ctrlKey || e.metaKey || e.shiftKey)) return;
+    const leaves = e.button === 1 || e.ctrlKey || e.metaKey || e.shiftKey || link?.target === '_blank';
+    if (!link || e.defaultPrevented || !leaves) return;
     e.preventDefault();
-    open(link.href, '_blank', 'noopener');
+    open(link.href, '_blank', 'noreferrer,popup'); // else it has tabs and an address bar
   };
   addEventListener('click', aside);
   addEventListener('auxclick', aside);
