@@ -1,5 +1,5 @@
 import { type FormEvent, useState } from 'react';
-import { messageOf, studioApi } from '../../lib/api/index.ts';
+import { doubtOf, messageOf, studioApi } from '../../lib/api/index.ts';
 import { ErrorLine } from '../../lib/ui/error-line.tsx';
 
 const focus = (field: HTMLInputElement | null) => field?.focus();
@@ -19,7 +19,7 @@ function PasswordForm({ token, onDone }: { token: string; onDone: () => void }) 
     setError('');
     await studioApi
       .confirmPasswordReset(token, password)
-      .then(onDone, (failure) => setError(messageOf(failure, '재설정에 실패했습니다')));
+      .then(onDone, (failure) => setError(messageOf(failure, '재설정에 실패했습니다') + doubtOf(failure)));
     setBusy(false);
   }
 

@@ -1,15 +1,26 @@
 import { useEffect, useState } from 'react';
-import { studioApi, type User } from '../api/index.ts';
+import { isFinal, reasonOf, studioApi, type User } from '../api/index.ts';
+import { sayDialog } from '../ui/dialogs.ts';
 
 /** For a page that belongs in the host's frame. */
 export const isEmbedded = (): boolean => Boolean(new URLSearchParams(location.search).get('embed'));
+
+/** Gives nobody when the service says so. While it says nothing, a page can only be opened again. */
+export async function findUser(): Promise<User | undefined> {
+  try {
+    return await studioApi.me();
+  } catch (error) {
+    if (isFinal(error)) return undefined;
+    await sayDialog(`페이지를 불러오지 못했어요 — ${reasonOf(error)}`, { okLabel: '다시 시도' });
+    return findUser();
+  }
+}
 
 /** The signed-in user, once known. Nobody, or one whom the page doesn't admit, is sent to the home page. */
 export function useAdmittedUser(admits: (user: User) => boolean): User | undefined {
   const [user, setUser] = useState<User>();
   useEffect(() => {
-    const sendHome = () => location.replace('/');
-    studioApi.me().then((me) => (admits(me) ? setUser(me) : sendHome()), sendHome);
+    findUser().then((me) => (me && admits(me) ? setUser(me) : location.replace('/')));
   }, [admits]);
   return user;
 }

@@ -98,3 +98,18 @@ test("Google's button follows the panel, and joining needs the code first", asyn
     { credential: 'token', code: '봄학기', nickname: '' },
   ]);
 });
+
+test.each([
+  ['made', 200, ''],
+  ['not made', 401, '가입하지 못했어요 — 다시 시도해주세요.'],
+  ['in doubt', 502, 'Status 502 — 이미 처리됐을 수 있으니, 다시 하기 전에 확인해주세요.'],
+])('after a sign-up that nobody confirmed, an account that was %s', async (_, status, words) => {
+  const asked = await open(
+    { 'POST /auth/signup': () => 502, 'POST /auth/login': () => (status === 200 ? USER : status) },
+    'signup',
+  );
+  await userEvent.keyboard('kim{Tab}{Tab}봄학기{Tab}12345678{Enter}');
+  if (words) await expect.element(page.getByRole('alert')).toHaveTextContent(words);
+  else await waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
+  expect(asked.at(-1)).toEqual(['POST /auth/login', { user_id: 'kim', password: '12345678' }]);
+});

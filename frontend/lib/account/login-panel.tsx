@@ -1,5 +1,5 @@
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
-import { messageOf, studioApi, type User } from '../api/index.ts';
+import { doubtOf, isUnanswered, messageOf, studioApi, type User } from '../api/index.ts';
 import { startBrowserSignIn } from '../host/desktop.ts';
 import { Spinner } from '../ui/spinner.tsx';
 import { drawGoogleButton, useGoogleSignIn } from './google-sign-in.ts';
@@ -78,6 +78,15 @@ function LinkButton({ onClick, children }: { onClick: () => void; children: Reac
   );
 }
 
+/** The account may be there though nobody answered: then it signs in. */
+const orSignIn = (making: Promise<User>, signIn: () => Promise<User>) =>
+  making.catch((failure) => {
+    if (!isUnanswered(failure)) throw failure;
+    return signIn().catch((refusal) => {
+      throw isUnanswered(refusal) ? failure : new Error('가입하지 못했어요 — 다시 시도해주세요.');
+    });
+  });
+
 /** The Studio's one place to sign in, sign up, make the first account and ask for a new password. */
 export function LoginPanel({
   onLogin,
@@ -114,11 +123,12 @@ export function LoginPanel({
 
   const googleReady = useGoogleSignIn(async (credential) => {
     if (mode === 'signup' && !code.trim()) return setError('가입 코드를 먼저 입력해주세요.');
+    const signIn = () => studioApi.loginWithGoogle(credential);
     try {
       onLogin(
-        mode === 'signup'
-          ? await studioApi.signupWithGoogle(credential, code.trim(), nickname.trim())
-          : await studioApi.loginWithGoogle(credential),
+        await (mode === 'signup'
+          ? orSignIn(studioApi.signupWithGoogle(credential, code.trim(), nickname.trim()), signIn)
+          : signIn()),
       );
     } catch (failure) {
       setError(messageOf(failure, 'Google 로그인에 실패했습니다'));
@@ -143,13 +153,20 @@ export function LoginPanel({
     setBusy(true);
     setError('');
     const name = account.trim();
+    const enter = () => studioApi.login(name, password);
     try {
-      if (mode === 'bootstrap') onLogin(await studioApi.bootstrapAdmin(name, password, nickname.trim()));
-      else if (mode === 'signup')
-        onLogin(await studioApi.signup(name, password, nickname.trim(), code.trim()));
-      else onLogin(await studioApi.login(name, password));
+      if (mode === 'login') onLogin(await enter());
+      else
+        onLogin(
+          await orSignIn(
+            mode === 'bootstrap'
+              ? studioApi.bootstrapAdmin(name, password, nickname.trim())
+              : studioApi.signup(name, password, nickname.trim(), code.trim()),
+            enter,
+          ),
+        );
     } catch (failure) {
-      setError(messageOf(failure, '실패했습니다'));
+      setError(messageOf(failure, '실패했습니다') + (mode === 'login' ? '' : doubtOf(failure)));
       setBusy(false);
     }
   }

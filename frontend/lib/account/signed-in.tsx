@@ -1,9 +1,47 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { studioApi, type User } from '../api/index.ts';
+import { sayDialog } from '../ui/dialogs.ts';
 import { Spinner } from '../ui/spinner.tsx';
+import { findUser } from './admission.ts';
 import { type LoginMode, LoginPanel } from './login-panel.tsx';
 
 type SetUser = (user: User | undefined) => void;
+
+/** While the user works on, we look no more often. */
+const LOOK_MS = 5000;
+
+/** All tabs share one session: once another account has signed in elsewhere, it would pay for what is done here. */
+function useSameAccount(userId: string | undefined): void {
+  useEffect(() => {
+    // A frame belongs to a page that looks after it.
+    if (!userId || window.parent !== window) return;
+    let lookedAt = 0;
+    let telling = false;
+    const look = async () => {
+      lookedAt = Date.now();
+      const me = await studioApi.me().catch(() => undefined);
+      if (telling || !me || me.user_id === userId) return;
+      telling = true;
+      await sayDialog(
+        `다른 창에서 ${me.nickname || me.user_id} 계정으로 로그인했어요. 이 창도 새로 불러옵니다.`,
+      );
+      telling = false;
+      location.reload();
+    };
+    const onMessage = ({ data }: MessageEvent) =>
+      data?.type === 'qd:focus' && Date.now() - lookedAt > LOOK_MS && look();
+    const onVisible = () => document.visibilityState === 'visible' && look();
+    addEventListener('focus', look);
+    // A tool in its frame keeps the focus when the user comes back to it.
+    addEventListener('message', onMessage);
+    document.addEventListener('visibilitychange', onVisible);
+    return () => {
+      removeEventListener('focus', look);
+      removeEventListener('message', onMessage);
+      document.removeEventListener('visibilitychange', onVisible);
+    };
+  }, [userId]);
+}
 
 interface SignedInProps {
   children: (user: User, setUser: SetUser) => ReactNode;
@@ -16,15 +54,16 @@ export function SignedIn({ children, initialMode }: SignedInProps) {
   const [asked, setAsked] = useState(false);
   useEffect(() => {
     let gone = false;
-    studioApi
-      .me()
-      .then((me) => !gone && setUser(me))
-      .catch(() => {})
-      .finally(() => !gone && setAsked(true));
+    findUser().then((me) => {
+      if (gone) return;
+      setUser(me);
+      setAsked(true);
+    });
     return () => {
       gone = true;
     };
   }, []);
+  useSameAccount(user?.user_id);
   if (user) return children(user, setUser);
   return asked ? <LoginPanel onLogin={setUser} {...(initialMode && { initialMode })} /> : <Spinner />;
 }

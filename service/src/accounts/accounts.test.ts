@@ -94,7 +94,7 @@ test('the application gets a session only with the secret behind its challenge',
   ]);
 });
 
-test('a reset link is good once and for half an hour, and ends all sessions', async () => {
+test('a reset link is good once, for half an hour and for the address it was sent to, and ends all sessions', async () => {
   const { boss, kim, stranger, dataFolder } = await school();
   await boss.does('PUT /users/kim', { email: 'Kim@school.test' });
   const request = (account: string) => stranger().does('POST /auth/reset/request', { account });
@@ -112,7 +112,11 @@ test('a reset link is good once and for half an hour, and ends all sessions', as
   minutesLater(31);
   expect(await confirm(token())).toBe(400);
 
-  await request('kim@school.test');
+  await request('kim');
+  await boss.does('PUT /users/kim', { email: 'kim@home.test' });
+  expect(await confirm(token())).toBe(400);
+
+  await request('kim@home.test');
   expect([await confirm(token()), await confirm(token()), await kim.status('GET /auth/me')]).toEqual([
     200, 400, 401,
   ]);
