@@ -9,6 +9,7 @@ const DOORS = {
   'frontend/app/': 'frontend/lib/',
   'frontend/lib/host/editor.ts': 'apps/web/src/lib/host-contract.ts',
   'service/src/base/records.ts': 'frontend/lib/api/records.ts',
+  'service/src/server.ts': 'desktop/src/server/longest-head.ts',
   'desktop/src/runtime/': 'tools/chromium.mjs',
   'desktop/src/release/': 'tools/lay-editor.mjs',
   'desktop/src/server/': 'desktop/resources/',

@@ -2,14 +2,12 @@ import { once, setMaxListeners } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { getRequestListener } from '@hono/node-server';
+import { LONGEST_HEAD } from '../../desktop/src/server/longest-head.ts';
 import { createApp } from './app.ts';
 import type { ServiceSettings } from './base/settings.ts';
 import { Jobs } from './generate/jobs.ts';
 import { applyMaintenance } from './operations/maintenance.ts';
 import { openStore } from './store/store.ts';
-
-/** An address may hold a prompt of 2000 Korean letters, at nine bytes each, and a step's other values. */
-const LONGEST_HEAD = 64 * 1024;
 
 export interface Service {
   readonly origin: string;

@@ -2,11 +2,9 @@ import { createServer } from 'node:http';
 import { join, posix } from 'node:path';
 import { LOCAL_ORIGIN, PORT } from '../settings.ts';
 import { type DesktopRoutes, desktopApi } from './desktop-api.ts';
+import { LONGEST_HEAD } from './longest-head.ts';
 import { proxyTo } from './pass-through.ts';
 import { serveStatic } from './static-files.ts';
-
-/** An address may hold a prompt of 2000 Korean letters, at nine bytes each, and a step's other values. */
-const LONGEST_HEAD = 64 * 1024;
 
 /**
  * The one origin of the window: the editor's files from `resources`, the desktop's own addresses,
