@@ -199,7 +199,7 @@ withPrograms('PDFs are merged in order, split, read and never enlarged', async (
   expect((await convert(kim, 'pdf/compress', { 'a.pdf': large })).bytes.length).toBeLessThan(
     large.length / 4,
   );
-  const small = pdf('a');
+  const small = Buffer.concat([pdf('a'), Buffer.from('<html>'.repeat(300))]);
   expect((await convert(kim, 'pdf/compress', { 'a.pdf': small })).bytes.length).toBeLessThanOrEqual(
     small.length,
   );
@@ -249,6 +249,7 @@ withPrograms('unfit files are refused in one sentence, and leave nothing behind'
   const playlist = Buffer.from(`#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n${secret}\n#EXT-X-ENDLIST\n`);
   const locked = madeBy('qpdf --encrypt a b 256 -- in.pdf', 'out.pdf', { 'in.pdf': pdf('a') });
   const words = Buffer.from('just some words');
+  const cutOff = (whole: Buffer) => whole.subarray(0, whole.length * 0.7);
   for (const [tool, format, bytes, said] of [
     ['image/convert', 'png', words, '읽을 수 없어요'],
     ['image/convert', 'png', Buffer.from('BMW and more words'), '읽을 수 없어요'],
@@ -261,6 +262,13 @@ withPrograms('unfit files are refused in one sentence, and leave nothing behind'
     ['pdf/split', '', locked, '암호'],
     ['pdf/to-jpg', '', locked, '암호'],
     ['pdf/compress', '', words, '읽을 수 없어요'],
+    ['pdf/compress', '', cutOff(pdf('a', 'b', 'c')), '끊겨'],
+    [
+      'pdf/compress',
+      '',
+      cutOff(madeBy('qpdf --linearize in.pdf', 'out.pdf', { 'in.pdf': pdf('a', 'b') })),
+      '끊겨',
+    ],
     ['pdf/merge', '', pdf('a'), '2개 이상'],
     ['pdf/extract-text', '', pdf(''), '글자가 없어요'],
     ['pdf/extract-images', '', pdf('a'), '이미지가 없어요'],

@@ -9,7 +9,7 @@ import { cut } from '../base/text.ts';
 import { takingTurns } from '../base/turns.ts';
 import { addItem } from '../library/items.ts';
 import { sendFile } from '../library/send-file.ts';
-import { countPages, pagesAsJpeg } from '../media/pdf.ts';
+import { countPages, isCutOff, pagesAsJpeg } from '../media/pdf.ts';
 import { modalityOf } from '../media/types.ts';
 import { zip } from '../media/zip.ts';
 import type { NewFile } from '../store/files.ts';
@@ -58,6 +58,7 @@ export function convertRoutes(store: Store, signal: AbortSignal): Route[] {
         async function lay(sent: File, index: number): Promise<Input> {
           if (sent.size === 0) refuse(400, '빈 파일은 변환할 수 없어요.');
           const input = { file: `in${index}`, bytes: new Uint8Array(await sent.arrayBuffer()) };
+          if (isCutOff(input.bytes)) refuse(400, 'PDF가 중간에 끊겨 있어요 — 다시 내려받아 보내 주세요.');
           await writeFile(join(folder, input.file), input.bytes);
           return input;
         }

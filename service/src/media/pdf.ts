@@ -39,6 +39,16 @@ async function produce(program: Program, args: readonly string[], place: Workpla
   return files;
 }
 
+/**
+ * Whether the end of a PDF is missing, as after a download that broke off. Programs mend such a one without a word, and
+ * leave out the pages that were lost. Strange text behind a whole PDF does no harm.
+ */
+export function isCutOff(bytes: Uint8Array): boolean {
+  const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const end = Math.max(0, file.lastIndexOf('%%EOF'));
+  return file.subarray(0, 1024).includes('%PDF-') && file.includes(' obj', end);
+}
+
 export const countPages = async (input: string, place: Workplace): Promise<number> =>
   // The last such line: the title, which comes before it, can hold anything.
   Number([...(await run('pdfinfo', [input], place)).matchAll(/^Pages:\s+(\d+)/gm)].at(-1)?.[1] ?? 0);
