@@ -32,8 +32,10 @@ export const useTools = create<ToolsState>(() => ({
 }));
 const { getState: state, setState: change } = useTools;
 
-/** Rises with each new choice. An import that was begun under an earlier one is dropped. */
-let choice = 0;
+const newChoice = () => ({ imports: Promise.resolve() });
+
+/** An import that was begun under an earlier one is dropped. */
+let choice = newChoice();
 
 const refusal = (tool: ConvertTool, name: string) => `${tool.name}가 받지 않는 파일입니다 (${name})`;
 
@@ -43,7 +45,7 @@ export function takePendingSource(search: string): void {
 }
 
 function setFiles(files: readonly File[]): void {
-  choice++;
+  choice = newChoice();
   change({ files });
 }
 
@@ -80,21 +82,25 @@ async function fetchFile(address: string): Promise<File> {
   });
 }
 
+/** After the imports that were asked for before it, so that the files stand in the order in which they were chosen. */
+async function takeFrom(address: string, tool: ConvertTool, mine: typeof choice): Promise<void> {
+  const [fetched] = await Promise.allSettled([fetchFile(address), mine.imports]);
+  if (mine !== choice) return;
+  if (fetched.status === 'rejected')
+    return change({ error: `라이브러리에서 가져오지 못했습니다: ${reasonOf(fetched.reason)}` });
+  const file = fetched.value;
+  if (!acceptsFile(tool.accept, file.name, file.type)) return change({ error: refusal(tool, file.name) });
+  change({ files: tool.multiple ? [...state().files, file] : [file] });
+}
+
 export async function importAddress(address: string): Promise<void> {
   const { tool } = state();
   if (!tool || !address) return;
   change({ error: '' });
   // Where there is room for one file only, the one asked for last holds.
-  const mine = tool.multiple ? choice : ++choice;
-  try {
-    const file = await fetchFile(address);
-    if (mine !== choice) return;
-    if (acceptsFile(tool.accept, file.name, file.type))
-      change({ files: tool.multiple ? [...state().files, file] : [file] });
-    else change({ error: refusal(tool, file.name) });
-  } catch (error) {
-    if (mine === choice) change({ error: `라이브러리에서 가져오지 못했습니다: ${reasonOf(error)}` });
-  }
+  if (!tool.multiple) choice = newChoice();
+  choice.imports = takeFrom(address, tool, choice);
+  await choice.imports;
 }
 
 /** Takes dropped files or a dropped address; `card` is the tool that they were dropped on. */
@@ -108,14 +114,12 @@ export function takeDrop(drop: DataTransfer, card?: ConvertTool): void {
   void importAddress(address);
 }
 
-export async function runTool(): Promise<void> {
-  const { tool, files, busy } = state();
-  if (busy || !tool || files.length === 0) return;
-  if (files.length < (tool.min ?? 1)) return void change({ error: `${tool.min}개 이상 골라 주세요.` });
+async function convert({ tool, files }: ToolsState): Promise<void> {
+  if (!tool || files.length === 0) return;
+  if (files.length < (tool.min ?? 1)) return change({ error: `${tool.min}개 이상 골라 주세요.` });
   const form = new FormData();
   for (const file of files) form.append('file', file);
   for (const [field, value] of Object.entries(tool.form ?? {})) form.append(field, value);
-  change({ busy: true, error: '' });
   try {
     const { download_name, download_url, note } = await studioApi.runConvertTool(tool.path, form);
     const name = download_name || '결과';
@@ -129,6 +133,15 @@ export async function runTool(): Promise<void> {
   } catch (error) {
     change({ error: messageOf(error, '변환에 실패했습니다.') });
   }
+}
+
+export async function runTool(): Promise<void> {
+  const { tool, files, busy } = state();
+  if (busy || !tool || files.length === 0) return;
+  change({ busy: true, error: '' });
+  await choice.imports;
+  // Without a file that could not be had, the result would not be the one asked for.
+  if (!state().error) await convert(state());
   change({ busy: false });
 }
 

@@ -66,6 +66,36 @@ test('a merge waits for its second file, sends them in order, and clears only wh
   expect(chosen()).toEqual(['next.pdf']);
 });
 
+test('a merge waits for what is still loading, in the order of choice, and is given up without it', async () => {
+  const [slow, gone] = [later(), later()];
+  const merge = vi.fn(() => ({ ok: true, download_name: 'a.pdf', download_url: '/tools/file/a' }));
+  const asked = await open({
+    'GET /files/slow.pdf': () => slow.promise,
+    'GET /files/gone.pdf': () => gone.promise,
+    'GET /files/quick.pdf': () => new Response('quick'),
+    'POST /tools/pdf/merge': merge,
+  });
+  drop(card('PDF 병합'), 'own.pdf');
+  drop(zone, '/files/slow.pdf');
+  drop(zone, '/files/quick.pdf');
+  await run.click();
+  expect(merge).not.toHaveBeenCalled();
+  slow.resolve(new Response('slow'));
+  await expect.poll(() => merge.mock.calls.length).toBe(1);
+  expect((asked.at(-1)?.[1] as FormData | undefined)?.getAll('file')).toMatchObject([
+    { name: 'own.pdf' },
+    { name: 'slow.pdf' },
+    { name: 'quick.pdf' },
+  ]);
+
+  drop(zone, 'a.pdf', 'b.pdf');
+  drop(zone, '/files/gone.pdf');
+  await run.click();
+  gone.resolve(404);
+  await expect.element(alert).toHaveTextContent('라이브러리에서 가져오지 못했습니다: 404');
+  expect(merge).toHaveBeenCalledOnce();
+});
+
 test('a failed run keeps its files', async () => {
   await open({ 'POST /tools/pdf/split': () => Response.json({ ok: false, error: '암호가 걸렸어요' }) });
   drop(card('PDF 분할'), 'a.pdf', 'b.pdf');
