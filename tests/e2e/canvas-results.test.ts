@@ -39,6 +39,24 @@ test('who is back before a film is done gets it onto its card without paying aga
   ).toEqual([]);
 });
 
+test('a node that is edited while its picture is made is run anew, and keeps the later one', async () => {
+  const { page, open, card, button, prompt, jobs, sees, read } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '산' });
+  const release = await holdJobs(page);
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await page.reload();
+  await card('n1').getByText('실행 중').waitFor();
+  await prompt.fill('강');
+  release();
+  await button('▷ 실행').click();
+  await sees('n1 노드 실행 완료');
+  const [river] = await read('/generations');
+  await page.reload();
+  await card('n1').locator('img').waitFor();
+  expect(await card('n1').locator('img').getAttribute('src')).toBe(river.outputs[0]);
+  expect(jobs).toHaveLength(2);
+});
+
 test('a step that is reloaded while it is made receives its result', async () => {
   const { page, frame, button, sees, jobs } = await canvasUser();
   const release = await holdJobs(page);

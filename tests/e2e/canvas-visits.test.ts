@@ -154,6 +154,18 @@ test('rounds are looked through without a question, and an imported result stays
   await expect.poll(picture).toBe(mountain.outputs[0]);
 });
 
+test('an import into a built-in workflow, which keeps none, is not lost without a question', async () => {
+  const { page, post, read, dropTile, card, sees } = await canvasUser();
+  await post('/generate/jobs', { model_id: 'sample-image', params: { prompt: '산' }, session_id: 's_a' });
+  await expect.poll(async () => (await read('/generations')).length).toBe(1);
+  await page.goto('/studio/canvas?wf=wf_sample_film');
+  await dropTile(card('n2'), { modality: 'image', session_id: 's_a' });
+  await sees('n2 노드에 라이브러리 결과를 가져왔습니다.');
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await page.getByRole('button', { name: '머무르기' }).click();
+  await card('n2').locator('img').waitFor();
+});
+
 test('a run replaces what another window has saved only after a question', async () => {
   const { page, open, run, button, prompt, sees, jobs, workflow } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' });

@@ -7,7 +7,7 @@ import { valueAt } from '../../../lib/runs/references.ts';
 import { runFolder } from '../../../lib/runs/run-store.ts';
 import { failureOf, resultOf, transcriptToChat, withEarlierTurns, without } from '../rules/results.ts';
 import { takeStored } from './saving.ts';
-import { findNode, get, jobKey, set } from './store.ts';
+import { fillCards, findNode, get, jobKey, set } from './store.ts';
 import { tellNode } from './telling.ts';
 
 type NodeOrder = Order & Required<Pick<Order, 'made'>>;
@@ -29,7 +29,7 @@ async function receive(order: NodeOrder, outputs: string[]): Promise<boolean> {
   if (!value || isTrial) {
     forgetOrder(order);
     if (!value) set({ error: '결과가 비어 있습니다.' });
-    else if (!valueAt(get().outputs, id)) set((state) => ({ outputs: { ...state.outputs, [id]: value } }));
+    else if (!valueAt(get().outputs, id)) fillCards({ [id]: value });
     return value !== '';
   }
   const chat = type === 'text' ? withEarlierTurns(get().chats[id], transcriptToChat(item)) : undefined;

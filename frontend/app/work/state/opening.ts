@@ -22,7 +22,16 @@ import { hasNewResults, only, type Results, roundResults, withEarlierTurns } fro
 import { awaitOrders } from './awaiting.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
 import { enterRound, isOwnRound, roundWritten } from './round.ts';
-import { failWith, findNode, get, hasEditedNodes, set, whileBusy } from './store.ts';
+import {
+  failWith,
+  fillCards,
+  findNode,
+  get,
+  hasEditedNodes,
+  hasLooseImport,
+  set,
+  whileBusy,
+} from './store.ts';
 
 const MOST_AFTER_MERGE = 12;
 
@@ -65,7 +74,7 @@ async function readNewestRound(workflowId: string): Promise<ReadRound | undefine
  */
 function layIn({ id, run: found, items }: ReadRound, workflowId: string, isWanted: boolean) {
   const run = found?.wf === workflowId ? found : undefined;
-  const { nodes, outputs, chats, states, savedWorkflow } = get();
+  const { nodes, outputs, chats, states } = get();
   const isAsThen = (nodeId: string) => {
     const node = findNode(nodeId);
     return node && (!run || isSameIn(run, node));
@@ -81,17 +90,16 @@ function layIn({ id, run: found, items }: ReadRound, workflowId: string, isWante
   ]);
   const sessions = only(results.sessions, isOpen);
   const recovered = Object.keys(sessions).filter((nodeId) => states[nodeId] === 'stopped');
-  const values = { ...outputs, ...only(results.outputs, isOpen) };
   set({
     nodes: nodes.map((node) =>
       node.type === 'text' && sessions[node.id] ? { ...node, sid: sessions[node.id] } : node,
     ),
-    outputs: values,
-    // What only fills a card makes way for whatever another window tells its node.
-    ...(savedWorkflow && !isWanted && { savedWorkflow: { ...savedWorkflow, outputs: values } }),
     chats: { ...chats, ...Object.fromEntries(spoken) },
     states: { ...states, ...allDone(recovered) },
   });
+  const values = only(results.outputs, isOpen);
+  if (isWanted) set({ outputs: { ...outputs, ...values } });
+  else fillCards(values);
   const isWhole = run && Object.keys(run.outputs).every(isAsThen);
   return isWhole ? { id, run, outputs: get().outputs } : undefined;
 }
@@ -177,7 +185,7 @@ export const viewRound = (roundId: string) =>
     const nodes = run.graph.nodes.length > 0 ? autoLayout(run) : shown;
     const isAsShown = contentOf(nodes) === contentOf(shown);
     const losesEdits = !isAsShown && hasEditedNodes(get());
-    if (losesEdits && !(await mayLoseEdits())) return;
+    if ((losesEdits || hasLooseImport(get())) && !(await mayLoseEdits())) return;
 
     const mergeIsUndone = merged && losesEdits;
     const name = mergeIsUndone ? saved.name : workflow.name;

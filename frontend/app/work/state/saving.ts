@@ -1,4 +1,4 @@
-import { studioApi, type Workflow, type WorkflowDraft } from '../../../lib/api/index.ts';
+import { doubtOf, messageOf, studioApi, type Workflow, type WorkflowDraft } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { inTurn } from '../../../lib/runs/kept.ts';
 import { newMark } from '../../../lib/runs/marks.ts';
@@ -158,7 +158,12 @@ async function save(): Promise<Workflow | undefined> {
     if (!isNew) takeStored(await readStored());
     const draft = draftOf(workflow);
     return [draft, await studioApi.upsertWorkflow(draft, isNew ? '' : open.id)] as const;
-  }).catch(failWith('저장 실패: '));
+  }).catch((error) => {
+    if (!isNew) return failWith('저장 실패: ')(error);
+    // The rail shows whether there is a new workflow now.
+    tellHost({ type: 'qd:credit' });
+    throw new Error(`저장 실패: ${messageOf(error, '연결 오류')}${doubtOf(error)}`);
+  });
   const id = isNew ? reply.id : open.id;
   if (isNew) leaveRound();
   tellHost({ type: 'qd:credit' });

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { messageOf, reasonOf, type User, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
+import { valueAt } from '../../../lib/runs/references.ts';
 import type { RunSummary } from '../../../lib/runs/run-store.ts';
 import type { NewNode } from '../rules/drags.ts';
 import { HOME_VIEW, type View } from '../rules/geometry.ts';
@@ -100,7 +101,12 @@ export function hasEditedNodes(state: CanvasState): boolean {
 
 /** Whether the user has made something of the workflow that no save and no round has. */
 export const hasUnsavedWork = (state: CanvasState) =>
-  state.workflow !== undefined && (state.workflow.name !== state.openedName || hasEditedNodes(state));
+  state.workflow !== undefined &&
+  (state.workflow.name !== state.openedName || hasEditedNodes(state) || hasLooseImport(state));
+
+/** Whether an imported result is on this page only. The nodes of a built-in workflow have no marks of their own. */
+export const hasLooseImport = ({ savedWorkflow, nodes, outputs }: CanvasState) =>
+  savedWorkflow?.builtin === true && nodes.some(({ id, since }) => since && valueAt(outputs, id));
 
 /** A node that was edited can be run anew while the job for what it was goes on. */
 export const jobKey = ({ id, since = '' }: Pick<WorkflowNode, 'id' | 'since'>) => `${id} ${since}`;
@@ -108,6 +114,13 @@ export const jobKey = ({ id, since = '' }: Pick<WorkflowNode, 'id' | 'since'>) =
 export const findNode = (id: string, { nodes } = get()) => nodes.find((node) => node.id === id);
 
 export const select = (selected: string) => set({ selected, ...(selected && { addList: undefined }) });
+
+/** Shows results that no node was told: they make way for whatever another window tells it. */
+export const fillCards = (values: Results['outputs']) =>
+  set(({ outputs, savedWorkflow: saved }) => ({
+    outputs: { ...outputs, ...values },
+    savedWorkflow: saved && { ...saved, outputs: { ...saved.outputs, ...values } },
+  }));
 
 /** Changes a node, and nothing that it has made. */
 export function patchNode(id: string, changes: Partial<CanvasNode>): void {

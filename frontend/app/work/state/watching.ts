@@ -53,7 +53,13 @@ function selectedChat(state: CanvasState): string {
 function watchUnsavedWork(): () => void {
   let told = false;
   const endWatch = watch(
-    ({ workflow, openedName, nodes, untouched }) => ({ workflow, openedName, nodes, untouched }),
+    ({ workflow, openedName, nodes, untouched, outputs }) => ({
+      workflow,
+      openedName,
+      nodes,
+      untouched,
+      outputs,
+    }),
     () => {
       const dirty = hasUnsavedWork(get());
       if (dirty !== told) tellHost({ type: 'qd:dirty', dirty });
