@@ -20,7 +20,6 @@ from tavo.report import JobError, log, progress, send
 from tavo.textures import downscale_textures
 from tavo.transform import apply_transform
 
-
 SETTINGS = sys.argv[sys.argv.index("--") + 1]
 
 
@@ -64,6 +63,6 @@ except JobError as error:
 except Exception as error:
     for line in traceback.format_exc().splitlines()[-12:]:
         log(line, "error")
-    is_full = disk.is_full(os.path.dirname(SETTINGS))
+    is_full = disk.is_full(os.path.dirname(SETTINGS), error)
     send(t="error", msg=disk.FULL if is_full else f"작업 중 오류: {type(error).__name__}: {error}"[:400])
     sys.exit(3)

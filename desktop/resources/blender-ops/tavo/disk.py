@@ -2,18 +2,11 @@
 import os
 import shutil
 
-from .report import JobError
-
 FULL = "디스크 공간이 부족해 결과를 다 쓰지 못했어요 — 공간을 비운 뒤 다시 실행해 주세요"
 LARGEST_CHUNK = 1024**2
 
 
-def is_full(folder, copied=()):
-    """A write that failed leaves less room than it asked for. Some systems copy a file in one piece."""
+def is_full(folder, error=None, copied=()):
+    """By an error, or by what is left: less than the write that failed had asked for. Some systems copy files in one piece."""
     sizes = [os.path.getsize(path) for path in copied if os.path.isfile(path)]
-    return shutil.disk_usage(folder).free < max([LARGEST_CHUNK, *sizes])
-
-
-def demand_room(folder, copied=()):
-    if is_full(folder, copied):
-        raise JobError(FULL)
+    return "No space left on device" in str(error) or shutil.disk_usage(folder).free < max([LARGEST_CHUNK, *sizes])

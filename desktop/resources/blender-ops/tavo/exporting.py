@@ -4,8 +4,7 @@ from pathlib import Path
 
 import bpy
 
-from . import scene
-from .disk import demand_room
+from . import disk, scene
 from .report import JobError, log, progress
 from .textures import unpack_to_files
 from .usdz import write_usdz
@@ -86,7 +85,8 @@ def export(name, format, out_dir, work_dir):
         unpack_to_files(work_dir)
     progress("export", 90, f"{format.upper()} 로 내보내는 중")
     EXPORTERS[format](os.path.join(out_dir, f"{name}.{format}"), work_dir)
-    demand_room(out_dir, copied=[bpy.path.abspath(image.filepath) for image in scene.used_images()])
+    if disk.is_full(out_dir, copied=[bpy.path.abspath(image.filepath) for image in scene.used_images()]):
+        raise JobError(disk.FULL)
 
     files = sorted(path.relative_to(out_dir).as_posix() for path in Path(out_dir).rglob("*") if path.is_file())
     models = [file for file in files if file.lower().endswith(f".{format}")]

@@ -10,8 +10,7 @@ from urllib.parse import quote, unquote
 import bpy
 import numpy
 
-from . import scene
-from .disk import demand_room
+from . import disk, scene
 from .report import JobError, log
 from .textures import replace_image
 
@@ -176,7 +175,8 @@ def import_model(name, in_dir, work_dir):
         # Blender ends an operator's error with the place in its own code.
         lines = [line for line in str(error).strip().splitlines() if not line.startswith("Location: ")]
         log(f"가져오기 실패 원문: {lines[-1][:200] if lines else type(error).__name__}", "error")
-        demand_room(work_dir)
+        if disk.is_full(work_dir, error):
+            raise JobError(disk.FULL) from error
         hint = COMPANIONS_HINT if extension in (".gltf", ".obj") else ""
         raise JobError(f"{name} 을(를) 불러오지 못했어요{hint}") from error
     relink_images(uploads)
