@@ -3,20 +3,22 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
-import { layEditor } from './lay-editor.mjs';
+import { layEditor, renew } from './lay-editor.mjs';
 
 const LOCK = 'node_modules/.building';
 /** Compiling the core takes most of every build: that is no news. */
 const QUIET = { rolldownOptions: { checks: { bundlerTimings: false } } };
+const ASIDE = { ...QUIET, outDir: 'out.new' };
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 await takeTurn();
 const named = process.argv.slice(2);
 const folders = named.length > 0 ? named : ['apps/web', 'frontend', 'service', 'desktop'];
 await Promise.all(
-  folders.map((folder) =>
-    build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn', build: QUIET, worker: QUIET }),
-  ),
+  folders.map(async (folder) => {
+    await build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn', build: ASIDE, worker: QUIET });
+    renew(`${folder}/out`);
+  }),
 );
 if (folders.includes('apps/web')) layEditor('apps/web/out', 'desktop/resources');
 

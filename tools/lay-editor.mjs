@@ -4,17 +4,22 @@ import { join } from 'node:path';
 /** Says of the editor in the resources where it came from and whether it may be published. */
 export const STAMP = 'editor-build.json';
 
-/** Puts a built editor into the resources at once: an application that runs meanwhile never finds half of one. */
+/** Puts a built editor into the resources. */
 export function layEditor(built, resources) {
   const editor = join(resources, 'editor');
-  const remove = (path) => rmSync(path, { recursive: true, force: true });
   // It speaks of the editor before.
   remove(join(resources, STAMP));
-  // A build that was broken off may have left them.
-  remove(`${editor}.new`);
-  remove(`${editor}.old`);
+  remove(`${editor}.new`); // a build that was broken off may have left it
   cpSync(built, `${editor}.new`, { recursive: true });
-  if (existsSync(editor)) renameSync(editor, `${editor}.old`);
-  renameSync(`${editor}.new`, editor);
-  remove(`${editor}.old`);
+  renew(editor);
 }
+
+/** Puts `FOLDER.new` in the folder's place at once: an application that runs meanwhile never finds half of it. */
+export function renew(folder) {
+  remove(`${folder}.old`);
+  if (existsSync(folder)) renameSync(folder, `${folder}.old`);
+  renameSync(`${folder}.new`, folder);
+  remove(`${folder}.old`);
+}
+
+const remove = (path) => rmSync(path, { recursive: true, force: true });
