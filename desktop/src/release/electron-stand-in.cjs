@@ -30,7 +30,7 @@ exports.net = {
   },
 };
 exports.ClipboardItem = exports.clipboard = exports.dialog = exports.Menu = anything;
-exports.safeStorage = exports.session = exports.shell = exports.Tray = anything;
+exports.nativeImage = exports.safeStorage = exports.session = exports.shell = exports.Tray = anything;
 
 process.resourcesPath = process.argv[2];
 Object.defineProperty(process, 'versions', { value: { ...process.versions, electron: '1.0' } });
