@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { listens, PORT } from './ports.mjs';
 import { installBrowser, installPackages, installPrograms, PROGRAMS, run } from './setup.mjs';
 
-// A build would take the pages from under it.
+// What is new would not fit the service that runs.
 if (existsSync('desktop/out/main.js') && (await listens(PORT)))
   console.log('TAVO LABS is running already. End it first to see what has changed since.');
 else makeReady();

@@ -87,6 +87,6 @@ function readExport(posted: Record<string, unknown>, main: string) {
   const format = EXPORT_FMT.find((one) => one === posted.format);
   if (!format) throw bad('내보낼 형식을 골라 주세요 (glb · fbx · obj · stl · usdz)');
   const stem = (safeName(posted.name) || main).replace(EXTENSION, '').slice(0, LONGEST_EXPORT_NAME);
-  // A folder may get this name too, and on Windows none can end like that. Programs read no library with a blank first.
+  // No folder on Windows can end like that, and no program reads a library that begins with a blank.
   return { format, name: stem.toWellFormed().replace(/^ +|[ .]+$/g, '') || 'model' };
 }

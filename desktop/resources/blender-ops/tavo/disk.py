@@ -7,6 +7,6 @@ LARGEST_CHUNK = 1024**2
 
 
 def is_full(folder, error=None, copied=()):
-    """By an error, or by what is left: less than the write that failed had asked for. Some systems copy files in one piece."""
+    """A write that failed leaves less room than it had asked for. Some systems write a copied file in one piece."""
     sizes = [os.path.getsize(path) for path in copied if os.path.isfile(path)]
     return "No space left on device" in str(error) or shutil.disk_usage(folder).free < max([LARGEST_CHUNK, *sizes])

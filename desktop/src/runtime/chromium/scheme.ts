@@ -7,6 +7,8 @@ const ENTRY = 'tavo-labs.desktop';
 /** What makes a further start the same application. Other settings stay out of the file: some are secrets. */
 const SETTINGS = [
   'CHROMIUM',
+  'TAVO_3D_HOME',
+  'TAVO_BLENDER_EXE',
   'TAVO_CHROMIUM_FLAGS',
   'TAVO_PORT',
   'TAVO_SERVER',
@@ -18,6 +20,7 @@ const SETTINGS = [
 export function registerScheme(scheme: string): void {
   const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local/share'), 'applications');
   const settings = SETTINGS.flatMap((name) => (process.env[name] ? `${name}=${process.env[name]}` : []));
+  // The launcher starts its service, too.
   const script = process.env.TAVO_LAUNCHER || process.argv[1] || '';
   const command = ['env', ...settings, process.execPath, script];
   try {
@@ -39,7 +42,7 @@ NoDisplay=true
   execFile('xdg-mime', ['default', ENTRY, `x-scheme-handler/${scheme}`], () => {}); // without it, the user is asked once
 }
 
-/** Without GNOME or KDE, xdg-open knows no quotes: only what needs them gets them, escaped once for them and once for the file. */
+/** Quoted only where needed: without GNOME or KDE, xdg-open knows no quotes. Escaped for them, then for the file. */
 function argument(text: string): string {
   const word = text.replace(/%/g, '%%');
   if (!/[\s"'`\\<>~|&;$*?#()]/.test(word)) return word;
