@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { waitFor } from '../../tests/patience.ts';
 import { createApplication } from './application.ts';
 import { MemoryRuntime, type MemoryWindow } from './runtime/memory.ts';
@@ -54,8 +54,9 @@ test('the window shows itself once it has painted, and again after its close but
   expect(runtime.hasEnded).toBe(false);
 });
 
-test('a window that never paints is shown after ten seconds', async () => {
+test('a window that never paints is shown after ten seconds, unless a second start has done so', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
   const runtime = new MemoryRuntime();
   const parts = { resources: '', argv: [], startServer: async () => 1, cleanupOld() {}, shutdown() {} };
   await createApplication(runtime, parts).start();
@@ -63,7 +64,15 @@ test('a window that never paints is shown after ten seconds', async () => {
   expect(runtime.windows[0]?.state).toBe('new');
   await vi.advanceTimersByTimeAsync(1);
   expect(runtime.windows[0]?.state).toBe('shown');
-  vi.useRealTimers();
+
+  runtime.windows[0]?.destroy();
+  runtime.life.startedAgain(['x']);
+  await vi.advanceTimersByTimeAsync(1);
+  runtime.life.startedAgain(['x']);
+  expect(runtime.windows[1]?.state).toBe('shown');
+  await runtime.windows[1]?.close();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(runtime.windows[1]?.state).toBe('hidden');
 });
 
 test('quitting from the tray writes the cookies once, closes the window and ends what runs', async () => {

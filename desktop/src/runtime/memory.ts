@@ -30,6 +30,7 @@ export class MemoryWindow implements AppWindow, LivingWindow {
   }
   show(): void {
     if (this.state !== 'minimized') this.state = 'shown';
+    this.hooks.readyToShow();
   }
   restore(): void {
     if (this.state === 'minimized') this.state = 'shown';

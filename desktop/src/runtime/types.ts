@@ -60,6 +60,7 @@ export interface WindowOptions {
 
 /** What a window asks of the shell. */
 export interface WindowHooks {
+  /** The page has painted, or the window was shown before it did. */
   readyToShow(): void;
   loadFailed(failure: { code: number; description: string; isMainFrame: boolean }): void;
   rendererGone(reason: string): void;

@@ -99,6 +99,7 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
 
   show(): void {
     this.#state.show();
+    this.#parts.hooks.readyToShow();
   }
 
   restore(): void {} // showing does that, and gives the focus too
