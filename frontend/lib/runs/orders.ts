@@ -8,10 +8,10 @@
 import {
   FailedJob,
   type GenerationJob,
-  isRefusal,
   isUnanswered,
   newIdempotencyKey,
   type StartJob,
+  statusOf,
   studioApi,
   type WorkflowNode,
 } from '../api/index.ts';
@@ -102,7 +102,7 @@ export async function carryOut(order: Order, onProgress?: (state: string) => voi
     job = await (order.job_id ? studioApi.getGenerationJob(order.job_id) : start(order));
   } catch (error) {
     // Whoever is told that it failed, or that nobody knows, may order anew: this one must then not come on top.
-    if (!order.job_id || isRefusal(error)) forgetOrder(order);
+    if (!order.job_id || statusOf(error) === 404) forgetOrder(order);
     throw error;
   }
   if (!order.job_id) write({ ...order, job_id: job.job_id });

@@ -1,4 +1,11 @@
-import { doubtOf, messageOf, studioApi, type Workflow, type WorkflowDraft } from '../../../lib/api/index.ts';
+import {
+  doubtOf,
+  messageOf,
+  studioApi,
+  type Workflow,
+  type WorkflowDraft,
+  type WorkflowNode,
+} from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { inTurn } from '../../../lib/runs/kept.ts';
 import { newMark } from '../../../lib/runs/marks.ts';
@@ -6,9 +13,8 @@ import { valueAt } from '../../../lib/runs/references.ts';
 import { workflowFolder } from '../../../lib/runs/start.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, storedNodes } from '../rules/layout.ts';
-import { sourcesFirst } from '../rules/links.ts';
 import { type CanvasNode, DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
-import { chatOf, hasNewResults, only, resultsOf, valuesAfterSave, without } from '../rules/results.ts';
+import { chatOf, only, resultsOf, valuesAfterSave, without } from '../rules/results.ts';
 import { isOwnRound, keepPlace, leaveRound, noteValues, numberMarks, showsEarlierRound } from './round.ts';
 import { failWith, get, isOfRound, set, whileBusy } from './store.ts';
 
@@ -59,44 +65,38 @@ async function renewMarks(saved: Workflow | undefined): Promise<void> {
 export function takeStored(stored: Workflow): void {
   const { nodes, savedWorkflow: before, outputs, chats, states } = get();
   if (!before) return;
-  const [then, now] = [before, stored].map(
-    (workflow) => new Map(autoLayout(workflow).map((node) => [node.id, node])),
-  ) as [Map<string, CanvasNode>, Map<string, CanvasNode>];
+  const [then, now] = [before, stored].map((workflow) => autoLayout(workflow)) as [
+    CanvasNode[],
+    CanvasNode[],
+  ];
+  const nodeIn = (list: CanvasNode[], { id }: WorkflowNode) => list.filter((node) => node.id === id);
+  /** An import gives a node another mark, not other words. */
+  const isReworded = (node: WorkflowNode) => wordingOf(nodeIn(then, node)) !== wordingOf(nodeIn(now, node));
   const isNews = (node: CanvasNode) => {
-    const [old, theirs] = [then.get(node.id), now.get(node.id)];
-    const isSame =
-      theirs?.since === node.since ||
-      (old?.since === node.since && theirs && wordingOf([theirs]) === wordingOf([node]));
+    const [[old], [theirs]] = [nodeIn(then, node), nodeIn(now, node)];
+    const isAsStored = node.since === theirs?.since || (node.since === old?.since && !isReworded(node));
     const isOwn = valueAt(outputs, node.id) !== valueAt(before.outputs, node.id);
-    return isSame && !isOwn && valueAt(stored.outputs, node.id) !== '';
+    return isAsStored && !isOwn && valueAt(stored.outputs, node.id) !== '';
+  };
+  const withMark = <Node extends WorkflowNode>(node: Node) => {
+    const [{ since, sid } = node] = nodeIn(now, node);
+    return { ...node, since, sid };
   };
   const news = idsOf(nodes.filter(isNews));
-  const withNews = <Value>(own: Record<string, Value>, theirs: Record<string, Value> = {}) => ({
+  const withNews = <Value>(own: Record<string, Value>, theirs: Record<string, Value>) => ({
     ...without(own, news),
     ...only(theirs, (id) => news.includes(id)),
   });
-  const marked = nodes.map((node) => {
-    const { since, sid } = now.get(node.id) ?? node;
-    return news.includes(node.id) ? { ...node, since, sid } : node;
-  });
+  const theirs = resultsOf(stored);
+  const known = before.graph.nodes.map((node) => (isReworded(node) ? node : withMark(node)));
   set({
-    nodes: marked,
-    outputs: withNews(outputs, stored.outputs),
-    chats: withNews(chats, stored.chats),
-    states: withNews(states, stored.states),
-    savedWorkflow: {
-      ...before,
-      ...resultsOf(stored),
-      graph: {
-        ...before.graph,
-        nodes: before.graph.nodes.map((node) => {
-          const since = now.get(node.id)?.since;
-          return marked.some((one) => one.id === node.id && one.since === since) ? { ...node, since } : node;
-        }),
-      },
-    },
+    nodes: nodes.map((node) => (news.includes(node.id) ? withMark(node) : node)),
+    outputs: withNews(outputs, theirs.outputs),
+    chats: withNews(chats, theirs.chats),
+    states: withNews(states, theirs.states),
+    savedWorkflow: { ...before, ...theirs, graph: { ...before.graph, nodes: known } },
   });
-  noteValues(only(get().outputs, (id) => valueAt(get().outputs, id) !== valueAt(outputs, id)));
+  noteValues(only(theirs.outputs, (id) => news.includes(id) && theirs.outputs[id] !== outputs[id]));
 }
 
 function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
@@ -186,13 +186,11 @@ async function save(): Promise<Workflow | undefined> {
 
 export const saveWorkflow = async () => (await whileBusy(save)) !== undefined;
 
-/** What runs is what is saved. Nothing when the user would not save. */
+/**
+ * What runs is what the page shows, and what is saved: another window may have saved something else, which would get the
+ * result. Nothing when the user would not save. A built-in workflow would ask for a name.
+ */
 export async function savedForRun(): Promise<Workflow | undefined> {
-  const { dirty, savedWorkflow, outputs } = get();
-  if (dirty || !savedWorkflow) return save();
-  // What came back from a round would be gone with the next one. A built-in workflow would ask for a name.
-  if (!savedWorkflow.builtin && hasNewResults(outputs, savedWorkflow.outputs)) return save();
-  const { nodes } = savedWorkflow.graph;
-  const isInOrder = sourcesFirst(nodes).every((node, index) => node === nodes[index]);
-  return isInOrder ? savedWorkflow : save();
+  const { dirty, savedWorkflow } = get();
+  return savedWorkflow?.builtin && !dirty ? savedWorkflow : save();
 }
