@@ -85,7 +85,8 @@ def export(name, format, out_dir, work_dir):
         unpack_to_files(work_dir)
     progress("export", 90, f"{format.upper()} 로 내보내는 중")
     EXPORTERS[format](os.path.join(out_dir, f"{name}.{format}"), work_dir)
-    if disk.is_full(out_dir, copied=[bpy.path.abspath(image.filepath) for image in scene.used_images()]):
+    copied = [bpy.path.abspath(image.filepath) for image in scene.used_images()] if format == "obj" else []
+    if disk.is_full(out_dir, copied=copied):
         raise JobError(disk.FULL)
 
     files = sorted(path.relative_to(out_dir).as_posix() for path in Path(out_dir).rglob("*") if path.is_file())
