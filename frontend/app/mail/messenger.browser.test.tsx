@@ -83,20 +83,40 @@ test('a message that both the send and a poll bring is shown once, and an empty 
   expect(drawn).not.toHaveBeenCalled();
 });
 
-test('what ends after another room was opened stays with its own, and spares what was typed since', async () => {
+test('what ends after another room was opened stays with its own, and so does what was typed', async () => {
   const [past, reply] = [later(), later()];
   await open({
     'GET /messages/rooms/1/messages': () => past.promise,
     'POST /messages/rooms/1/messages': () => reply.promise,
   });
   await userEvent.type(field, '안녕{Enter}');
+  await field.fill('안녕 그리고');
   await button('park').click();
+  await expect.element(field).toHaveValue('');
   await field.fill('다른 말');
   past.resolve([message(1, 'lee', '옛날')]);
   reply.resolve(message(2, 'kim', '안녕'));
   await expect.element(button('lee')).toHaveTextContent('안녕');
   await expect.element(log).toHaveTextContent(/^첫 메시지를 보내보세요 👋$/);
   await expect.element(field).toHaveValue('다른 말');
+  await button('lee').click();
+  await expect.element(field).toHaveValue(' 그리고');
+});
+
+test('after a send that nobody confirmed, the message is there before it can be sent again', async () => {
+  const stored: object[] = [];
+  await open({
+    'GET /messages/rooms/1/messages': ({ path }) => stored.slice(Number(path.split('=')[1])),
+    'POST /messages/rooms/1/messages': () => {
+      stored.push(message(1, 'kim', '안녕'));
+      return 502;
+    },
+  });
+  await userEvent.type(field, '안녕{Enter}');
+  await expect.element(page.getByRole('alertdialog')).toHaveTextContent('이미 처리됐을 수 있으니');
+  await expect.element(log).toHaveTextContent('안녕');
+  await button('확인').click();
+  await expect.element(field).toHaveValue('안녕');
 });
 
 test('Enter within a syllable sends nothing, and a failed send keeps its text', async () => {

@@ -6,12 +6,13 @@ import { tellHost } from '../../lib/host/messages.ts';
 import { NewChat } from './new-chat.tsx';
 import { RoomList } from './room-list.tsx';
 import { RoomView } from './room-view.tsx';
-import { followLists, followRoom, useMail } from './state.ts';
+import { followLists, followRoom, type MailState, useMail } from './state.ts';
 
 function reportUnsentText(): () => void {
-  const report = (input: string) => tellHost({ type: 'qd:dirty', dirty: input.trim() !== '' });
-  report(useMail.getState().input);
-  return useMail.subscribe(({ input }, before) => input !== before.input && report(input));
+  const report = (drafts: MailState['drafts']) =>
+    tellHost({ type: 'qd:dirty', dirty: Object.values(drafts).some((text) => text.trim() !== '') });
+  report(useMail.getState().drafts);
+  return useMail.subscribe(({ drafts }, before) => drafts !== before.drafts && report(drafts));
 }
 
 function MainArea({ me }: { me: User }) {

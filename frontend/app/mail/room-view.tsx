@@ -2,7 +2,7 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import type { User } from '../../lib/api/index.ts';
 import { Message } from './message.tsx';
 import { roomTitle } from './rules.ts';
-import { leaveRoom, send, setInput, useMail } from './state.ts';
+import { draftIn, leaveRoom, send, setDraft, useMail } from './state.ts';
 
 const focus = (field: HTMLElement | null) => field?.focus();
 
@@ -51,8 +51,8 @@ function Messages({ myId }: { myId: string }) {
   );
 }
 
-function Composer({ me }: { me: User }) {
-  const input = useMail((state) => state.input);
+function Composer({ roomId, me }: { roomId: number; me: User }) {
+  const input = useMail(draftIn);
   const busy = useMail((state) => state.busy);
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return;
@@ -68,7 +68,7 @@ function Composer({ me }: { me: User }) {
         placeholder="메시지 입력"
         aria-label="메시지 입력"
         value={input}
-        onChange={(event) => setInput(event.target.value)}
+        onChange={(event) => setDraft(roomId, event.target.value)}
         onKeyDown={onKeyDown}
       />
       <button
@@ -87,6 +87,6 @@ export const RoomView = ({ roomId, me }: { roomId: number; me: User }) => (
   <>
     <Heading roomId={roomId} myId={me.user_id} />
     <Messages myId={me.user_id} />
-    <Composer me={me} />
+    <Composer roomId={roomId} me={me} />
   </>
 );

@@ -1,6 +1,8 @@
 import { create } from 'zustand';
 import {
   type Contact,
+  doubtOf,
+  isUnanswered,
   type Notice,
   type Room,
   type RoomMessage,
@@ -11,21 +13,22 @@ import {
 import { askDialog, confirmDialog, sayDialog } from '../../lib/ui/dialogs.ts';
 import { nameOf } from './rules.ts';
 
-interface MailState {
+export interface MailState {
   /** Absent until they are loaded, like the contacts and the open room's messages. */
   readonly rooms?: readonly Room[];
   readonly contacts?: readonly Contact[];
   readonly messages?: readonly RoomMessage[];
   readonly notices: readonly Notice[];
   readonly roomId?: number;
-  readonly input: string;
+  /** What is being written, by the room that it is for. */
+  readonly drafts: Readonly<Record<number, string>>;
   /** Above 0 while the pane of a new chat is open, and higher when it is opened anew. The room stays open behind it. */
   readonly starting: number;
   /** Adding a contact, making a room and sending never overlap. */
   readonly busy: boolean;
 }
 
-export const useMail = create<MailState>(() => ({ notices: [], input: '', starting: 0, busy: false }));
+export const useMail = create<MailState>(() => ({ notices: [], drafts: {}, starting: 0, busy: false }));
 const { getState: state, setState: change } = useMail;
 
 /** Runs now and again and again; gives what stops it. Failures wait for the next time. */
@@ -70,22 +73,26 @@ function joined(first: readonly RoomMessage[], then: readonly RoomMessage[]): Ro
   return [...first, ...then.filter(({ msg_id }) => !known.has(msg_id))];
 }
 
+/** Brings what is new in the open room. */
+let pollRoom = async () => {};
+
 /** Polls the room until what it gives is called; answers that come after that are dropped. */
 export function followRoom(roomId: number): () => void {
   let cursor = 0;
   let left = false;
-  const stop = every(3000, async () => {
+  pollRoom = async () => {
     const fetched = await studioApi.listRoomMessages(roomId, cursor);
     if (left || state().roomId !== roomId) return;
     const { messages } = state();
     const last = fetched.at(-1)?.msg_id ?? 0;
-    if (last <= cursor) return messages || change({ messages: [] });
+    if (last <= cursor) return messages ? undefined : change({ messages: [] });
     // What was sent before the room's past had arrived belongs after it.
     change({ messages: cursor === 0 ? joined(fetched, messages ?? []) : joined(messages ?? [], fetched) });
     cursor = last;
     changeRoom(roomId, { unread: 0 });
-    return studioApi.markRoomRead(roomId, cursor);
-  });
+    await studioApi.markRoomRead(roomId, cursor);
+  };
+  const stop = every(3000, pollRoom);
   return () => {
     left = true;
     stop();
@@ -96,27 +103,38 @@ export function openRoom(roomId: number | undefined): void {
   change(roomId === state().roomId ? { starting: 0 } : { starting: 0, roomId, messages: undefined });
 }
 
-export const setInput = (input: string) => change({ input });
+export const draftIn = ({ drafts, roomId = 0 }: MailState): string => drafts[roomId] ?? '';
+
+export const setDraft = (roomId: number, text: string) =>
+  change({ drafts: { ...state().drafts, [roomId]: text } });
 
 async function attempt(failure: string, work: () => Promise<unknown>): Promise<void> {
-  await work().catch((error) => sayDialog(`${failure}: ${reasonOf(error)}`));
+  await work().catch(async (error) => {
+    // It may have been done: whoever tries again should see what is there.
+    const refreshed = isUnanswered(error) && Promise.allSettled([loadRooms(), loadNotices(), pollRoom()]);
+    await sayDialog(`${failure}: ${reasonOf(error)}${doubtOf(error)}`);
+    await refreshed;
+  });
 }
 
 async function whileBusy(failure: string, work: () => Promise<unknown>): Promise<void> {
   if (state().busy) return;
   change({ busy: true });
-  await attempt(failure, () => work().finally(() => change({ busy: false })));
+  await attempt(failure, work);
+  change({ busy: false });
 }
 
 export async function send(me: User): Promise<void> {
-  const { roomId, input: typed } = state();
+  const { roomId } = state();
+  const typed = draftIn(state());
   const body = typed.trim();
   if (!body || roomId === undefined) return;
   await whileBusy('전송 실패', async () => {
     const sent = { ...(await studioApi.sendRoomMessage(roomId, body)), sender_nickname: nameOf(me) };
-    const now = state();
-    if (now.input.startsWith(typed)) setInput(now.input.slice(typed.length));
-    if (now.roomId === roomId) change({ messages: joined(now.messages ?? [], [sent]) });
+    const { drafts, roomId: open, messages = [] } = state();
+    const draft = drafts[roomId] ?? '';
+    if (draft.startsWith(typed)) setDraft(roomId, draft.slice(typed.length));
+    if (open === roomId) change({ messages: joined(messages, [sent]) });
     changeRoom(roomId, { last_body: body, last_at: sent.created_at });
   });
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { messageOf, studioApi, type Workflow } from '../../lib/api/index.ts';
 import { useEmbedBridge } from '../../lib/host/embed-bridge.ts';
 import { openTool } from '../../lib/host/messages.ts';
@@ -23,12 +23,15 @@ function Market() {
   const [search, setSearch] = useState('');
   const [starting, setStarting] = useState(false);
 
-  useEffect(() => {
-    studioApi.listWorkflows().then(setWorkflows, (failure) => {
-      setWorkflows([]);
-      setError(`워크플로우를 불러오지 못했습니다: ${messageOf(failure, '연결 오류')}`);
-    });
+  const load = useCallback(() => {
+    setError('');
+    studioApi
+      .listWorkflows()
+      .then(setWorkflows, (failure) =>
+        setError(`워크플로우를 불러오지 못했습니다: ${messageOf(failure, '연결 오류')}`),
+      );
   }, []);
+  useEffect(load, [load]);
 
   function open({ id }: Workflow) {
     setError('');
@@ -81,8 +84,8 @@ function Market() {
             ＋ 내 워크플로우 올리기 (준비 중)
           </button>
         </div>
-        <ErrorLine text={error} />
-        {!offered && <Spinner />}
+        <ErrorLine text={error} {...(!workflows && { onRetry: load })} />
+        {!offered && !error && <Spinner />}
         {offered?.length === 0 && <p className="py-16 text-center text-soft">검색 결과가 없습니다.</p>}
         <div className="grid auto-rows-fr grid-cols-[repeat(auto-fill,minmax(16rem,1fr))] gap-4">
           {offered?.map((workflow) => (

@@ -1,6 +1,13 @@
 /** The library tab: what it has loaded, and what can be done with its tiles and folders. */
 import { create } from 'zustand';
-import { type Generation, type LibraryFolder, reasonOf, studioApi } from '../../../lib/api/index.ts';
+import {
+  doubtOf,
+  type Generation,
+  isUnanswered,
+  type LibraryFolder,
+  reasonOf,
+  studioApi,
+} from '../../../lib/api/index.ts';
 import { openTool } from '../../../lib/host/messages.ts';
 import { distinctItems, listWhole } from '../../../lib/library/whole.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
@@ -104,10 +111,11 @@ async function loadFolders(): Promise<void> {
   if (folders && request === newest.folders) change({ folders });
 }
 
+export const loadLists = () => Promise.all([loadFolders(), reload()]);
+
 export function openLibrary(): void {
   change(useLibrary.getInitialState());
-  void loadFolders();
-  void reload();
+  void loadLists();
 }
 
 export function showView(view: Partial<View>): void {
@@ -125,7 +133,9 @@ async function attempt(failure: string, action: () => Promise<void>): Promise<vo
   try {
     await action();
   } catch (error) {
-    change({ error: `${failure}: ${reasonOf(error)}` });
+    // It may have been done: whoever tries again should see what is there.
+    if (isUnanswered(error)) await loadLists();
+    change({ error: `${failure}: ${reasonOf(error)}${doubtOf(error)}` });
   }
 }
 

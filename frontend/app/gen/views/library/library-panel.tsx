@@ -4,7 +4,7 @@ import { ErrorLine } from '../../../../lib/ui/error-line.tsx';
 import { Spinner } from '../../../../lib/ui/spinner.tsx';
 import { GEN_TABS } from '../../rules/tabs.ts';
 import { LIBRARY_FILTERS, libraryTiles } from '../../rules/tiles.ts';
-import { loadMore, openLibrary, setFilter, showView, useLibrary } from '../../state/library.ts';
+import { loadLists, loadMore, openLibrary, setFilter, showView, useLibrary } from '../../state/library.ts';
 import { FolderColumn, WorkflowBar } from './folders.tsx';
 import { ShareDialog } from './share-dialog.tsx';
 import { Tile } from './tile.tsx';
@@ -89,10 +89,17 @@ function EmptyText() {
   return <p className="pt-32 text-center text-soft">{text}</p>;
 }
 
+const Again = () => (
+  <button className="btn-line mx-auto mt-32 block" type="button" onClick={loadLists}>
+    다시 불러오기
+  </button>
+);
+
 function Grid() {
   const items = useLibrary((state) => state.items);
   const folder = useLibrary((state) => state.folder);
   const hasMore = useLibrary((state) => state.hasMore);
+  const failed = useLibrary((state) => state.error !== '');
   const tiles = useMemo(
     () => items && libraryTiles(items, folder, (id) => readRunMirror(id)?.wf),
     [items, folder],
@@ -100,7 +107,7 @@ function Grid() {
   if (!tiles) return <Spinner />;
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 [scrollbar-gutter:stable]">
-      {tiles.length === 0 && <EmptyText />}
+      {tiles.length === 0 && (failed ? <Again /> : <EmptyText />)}
       <div className="grid grid-cols-[repeat(auto-fill,minmax(10.5rem,1fr))] gap-x-4 gap-y-3">
         {tiles.map((tile) => (
           <Tile key={tile.key} tile={tile} />

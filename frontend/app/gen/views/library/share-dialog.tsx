@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { type Room, reasonOf, studioApi } from '../../../../lib/api/index.ts';
+import { doubtOf, type Room, reasonOf, studioApi } from '../../../../lib/api/index.ts';
 import { sayDialog } from '../../../../lib/ui/dialogs.ts';
 import { ErrorLine } from '../../../../lib/ui/error-line.tsx';
 import { Modal } from '../../../../lib/ui/modal.tsx';
@@ -13,7 +13,7 @@ async function share(room: Room, itemId: number): Promise<void> {
   await sayDialog(
     await studioApi.shareToRoom(room.room_id, itemId).then(
       () => '공유했어요 — 메시지에서 확인할 수 있어요.',
-      (error) => `공유 실패: ${reasonOf(error)}`,
+      (error) => `공유 실패: ${reasonOf(error)}${doubtOf(error)}`,
     ),
   );
 }
