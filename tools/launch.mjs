@@ -45,7 +45,8 @@ async function startService() {
     process.env.TAVO_SERVICE_DATA ??= join(process.env.TAVO_USER_DATA, 'service');
   for (let attempt = 0; !(await listens(SERVICE_PORT)); attempt++) {
     try {
-      await import(`../service/out/main.js?${attempt}`);
+      // A module that has failed is loaded anew only under another address.
+      await import(`../service/out/main.js${'?again'.repeat(attempt)}`);
       return true;
     } catch (error) {
       if (error.code !== 'EADDRINUSE') throw error;
