@@ -14,12 +14,12 @@ async function addTitle(page: Page): Promise<void> {
   await page.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();
 }
 
-/** A low tone as a file of uncompressed sound. */
+/** A low tone that rises and falls as speech does, as a file of uncompressed sound. */
 function makeTone({ seconds }: { seconds: number }): Buffer {
   const rate = 8000;
   const samples = Int16Array.from(
     { length: seconds * rate },
-    (_, index) => 9000 * Math.sin((2 * Math.PI * 220 * index) / rate),
+    (_, index) => (index % 1600 < 800 ? 9000 : 3000) * Math.sin((2 * Math.PI * 220 * index) / rate),
   );
   const header = Buffer.alloc(44);
   header.write('RIFF    WAVEfmt ');

@@ -2,10 +2,11 @@ import { expect, onTestFinished, test } from 'vitest';
 import { TONE } from '../../../testing/toy-models.ts';
 import { type TranscriptionProgress, TranscriptionService } from './service.ts';
 
+/** It rises and falls as speech does. */
 const tone = (frequency: number, seconds = 12) =>
   Float32Array.from(
     { length: seconds * 16000 },
-    (_, index) => Math.sin((2 * Math.PI * frequency * index) / 16000) / 2,
+    (_, index) => Math.sin((2 * Math.PI * frequency * index) / 16000) / (index % 3200 < 1600 ? 2 : 6),
   );
 
 /** The real worker and runtime, with a hub of their own. */

@@ -8,9 +8,13 @@ type Sentence = [text: string, start: number, end?: number];
 /** A quiet room in which someone speaks softly at these seconds. */
 function room(seconds: number, ...speech: Span[]): Float32Array {
   const audio = new Float32Array(seconds * RATE).fill(0.001);
-  for (const [start, end] of speech) audio.fill(0.003, start * RATE, end * RATE);
+  for (const [start, end] of speech)
+    for (let at = start * RATE; at < end * RATE; at++) audio[at] = at % 3200 < 1600 ? 0.003 : 0.009;
   return audio;
 }
+
+/** The same with a fan. */
+const hum = (audio: Float32Array) => audio.map((sample) => Math.hypot(sample, 0.0025));
 
 const answer = (sentences: Sentence[], more: Partial<Answer> = {}): Answer => ({
   sentences: sentences.map(([text, start, end]) => ({ text, start, end })),
@@ -214,6 +218,45 @@ test.for<{ what: string; audio: Float32Array; answers?: Answer[]; windows: Span[
       ['B', 9.8, 11],
       ['C', 19.8, 21],
       ['D', 29.8, 31],
+    ],
+  },
+  {
+    what: 'the rest of a word behind its sentence is not heard once more',
+    audio: room(20, [0, 4.3]),
+    answers: [answer([['A', 0, 4]])],
+    windows: [[0, 20]],
+    said: [['A', 0, 4]],
+  },
+  {
+    what: 'a word before a pause is heard once more if its sentence was cut',
+    audio: room(40, [0, 24.4], [25, 40]),
+    answers: [
+      answer([
+        ['A', 0, 24],
+        ['Yes, …', 24],
+      ]),
+      answer([['Yes, B', 0, 16]]),
+    ],
+    windows: [
+      [0, 30],
+      [24, 40],
+    ],
+    said: [
+      ['A', 0, 24],
+      ['Yes, B', 24, 40],
+    ],
+  },
+  {
+    what: 'a fan is not heard, but the voice over it',
+    audio: hum(room(60, [10, 20], [50, 54])),
+    answers: [answer([['A', 0.1, 10.1]]), answer([['B', 0.1, 4.1]])],
+    windows: [
+      [9.9, 39.9],
+      [49.9, 60],
+    ],
+    said: [
+      ['A', 10, 20],
+      ['B', 50, 54],
     ],
   },
   { what: 'a single word is heard', audio: room(1, [0.5, 0.9]), windows: [[0.3, 1]] },

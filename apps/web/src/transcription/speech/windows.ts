@@ -13,6 +13,8 @@ export const WINDOW = 30 * RATE;
 const TENTH = RATE / 10;
 /** Fixed: a level taken from the loudest moment would skip a soft voice after a bang. */
 const QUIET_LEVEL = 0.002;
+/** So long, speech never keeps its level within this factor, not even over a noise that is nearly as loud. */
+const STEADY = { seconds: 1.5, factor: 1.8 };
 const SHORTEST_SECONDS = 0.2;
 
 /** What a model hears in a window; seconds count from the window's start. */
@@ -48,10 +50,11 @@ export async function hearInWindows(input: {
     const place = placeAt(start / RATE, audio.length / RATE);
     sentences.push(...whole.map(place));
     words.push(...findWordsOf(whole, answer.words).map(place));
-    const step = whole.length > 0 ? Math.max(...whole.map(({ end }) => end)) : 5;
+    const end = start + Math.round(RATE * (whole.length > 0 ? Math.max(...whole.map(({ end }) => end)) : 5));
+    const isHeardOut = whole.length > 0 && whole.length === answer.sentences.length;
     // What is left behind the last sentence holds no other, but a whole sound may be a single word.
     const leastSeconds = sentences.length > 0 ? 1 : SHORTEST_SECONDS;
-    const next = findSound(audio, start + Math.round(RATE * step), leastSeconds);
+    const next = findSound(audio, isHeardOut ? skipRest(audio, end) : end, leastSeconds);
     shortSteps = next - start < 5 * RATE ? shortSteps + 1 : 0;
     // Over music the models hear one short sentence after the other.
     start = shortSteps > 1 ? findSound(audio, start + 20 * RATE, leastSeconds) : next;
@@ -60,20 +63,46 @@ export async function hearInWindows(input: {
   return { sentences, words };
 }
 
-/** The next place that isn't quiet, less a moment: words begin softly. The end, if less than so much is left. */
+/** Where the next speech may be, less a moment: words begin softly. The end, if less than so much is left. */
 export function findSound(audio: Float32Array, from = 0, leastSeconds = SHORTEST_SECONDS): number {
-  for (let at = from; at < audio.length; at += TENTH) {
-    if (isQuiet(audio.subarray(at, at + TENTH))) continue;
-    const start = Math.max(from, at - 2 * TENTH);
-    return audio.length - start < leastSeconds * RATE ? audio.length : start;
+  let at = from;
+  while (at < audio.length) {
+    const still = measureStillness(audio, at);
+    if (still === 0) {
+      const start = Math.max(from, at - 2 * TENTH);
+      return audio.length - start < leastSeconds * RATE ? audio.length : start;
+    }
+    at += still;
   }
   return audio.length;
 }
 
-function isQuiet(samples: Float32Array): boolean {
+/** A word rings on behind the end that its sentence is given. Heard alone before quiet, that rest becomes a word. */
+function skipRest(audio: Float32Array, from: number): number {
+  for (let at = from; at < from + 5 * TENTH; at += TENTH) {
+    if (measureStillness(audio, at) > 0) return at;
+  }
+  return from;
+}
+
+/** For how many samples it is quiet from here on, or only hums or hisses. */
+function measureStillness(audio: Float32Array, from: number): number {
+  let [softest, loudest] = [Infinity, 0];
+  let at = from;
+  for (; at < audio.length; at += TENTH) {
+    const level = measureLevel(audio.subarray(at, at + TENTH));
+    if (at === from && level < QUIET_LEVEL) return TENTH;
+    softest = Math.min(softest, level);
+    loudest = Math.max(loudest, level);
+    if (loudest > STEADY.factor * softest) break;
+  }
+  return at < audio.length && at - from < STEADY.seconds * RATE ? 0 : at - from;
+}
+
+function measureLevel(samples: Float32Array): number {
   let energy = 0;
   for (const sample of samples) energy += sample * sample;
-  return Math.sqrt(energy / samples.length) < QUIET_LEVEL;
+  return Math.sqrt(energy / samples.length);
 }
 
 function findWholeSentences(answer: Answer, seconds: number, isLast: boolean): TranscriptionSegment[] {
