@@ -7,8 +7,9 @@ import {
   type WhisperTokenizer,
 } from '@huggingface/transformers';
 import { withBasePath } from '../../lib/base-path.ts';
+import { findLanguage } from './find-language.ts';
 import type { ModelSource, TranscriptionResult } from './messages.ts';
-import { type Answer, findSound, hearInWindows, WINDOW } from './windows.ts';
+import { type Answer, hearInWindows } from './windows.ts';
 
 /** Fast speech takes 170 in a window. */
 const MOST_TOKENS = 224;
@@ -131,21 +132,24 @@ export class Recognizer {
     return { sentences, isComplete: tokenizer.decode(tokens.slice(-1)) === '<|endoftext|>' };
   }
 
-  /** The language that the model finds likeliest as the first token of what is heard first. */
   async #detectLanguage(audio: Float32Array): Promise<string | undefined> {
     const { model, processor } = this.#pipe;
     const settings = (model.generation_config ?? {}) as GenerationSettings;
     const { is_multilingual, lang_to_id, decoder_start_token_id: start } = settings;
     if (!is_multilingual || !lang_to_id || start === undefined) return undefined;
-    const begin = findSound(audio);
-    const { input_features } = await processor(audio.subarray(begin, begin + WINDOW));
     const decoder_input_ids = new Tensor('int64', [BigInt(start)], [1, 1]);
-    const { logits } = await model({ input_features, decoder_input_ids });
-    const row = logits.to('float32').data.slice(-logits.dims.at(-1));
-    const [token] = Object.entries(lang_to_id).reduce((best, next) =>
-      row[next[1]] > row[best[1]] ? next : best,
-    );
-    return token.slice('<|'.length, -'|>'.length);
+    return findLanguage(audio, async (window) => {
+      const { input_features } = await processor(window);
+      const { logits } = await model({ input_features, decoder_input_ids });
+      // The language is the first token that the model writes.
+      const row = logits.to('float32').data.slice(-logits.dims.at(-1));
+      const odds = Object.entries(lang_to_id).map(([token, id]) => ({ token, odds: Math.exp(row[id]) }));
+      const likeliest = odds.reduce((best, next) => (next.odds > best.odds ? next : best));
+      return {
+        language: likeliest.token.slice('<|'.length, -'|>'.length),
+        share: likeliest.odds / odds.reduce((sum, { odds }) => sum + odds, 0),
+      };
+    });
   }
 }
 
