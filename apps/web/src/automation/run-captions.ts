@@ -9,25 +9,18 @@ import {
 } from '../transcription/caption-chunks.ts';
 import { insertCaptionChunksAsTextTrack } from '../transcription/insert-captions.ts';
 import type { TranscriptionResult } from '../transcription/speech/messages.ts';
-import {
-  type AccuracyPreference,
-  DEFAULT_TRANSCRIPTION_SAMPLE_RATE,
-  hasWebGPU,
-  pickTranscriptionModel,
-} from '../transcription/speech/models.ts';
-import { type TranscriptionProgress, transcriptionService } from '../transcription/speech/service.ts';
-import { readSpeechSamples } from '../transcription/speech/speech-samples.ts';
+import type { AccuracyPreference } from '../transcription/speech/models.ts';
+import type { TranscriptionProgress } from '../transcription/speech/service.ts';
 import { decodeSubtitleFile, parseSubtitleFile } from '../transcription/subtitles/subtitle-file.ts';
 import { groupWordsByTempo } from '../transcription/word-captions.ts';
 import { describeFailure, guardOpen } from './late-result.ts';
-import { useToolRuns } from './tool-runs.ts';
+import { recognizeSpeech } from './recognize-speech.ts';
+import { stepsFor } from './tool-runs.ts';
 
 export interface CaptionsOutcome {
   readonly error?: string;
   readonly warnings?: readonly string[];
 }
-
-const showStep = (captionsStep: string | null) => useToolRuns.setState({ captionsStep });
 
 /** Recognises what is said in the open scene. */
 export const generateCaptions = (input: {
@@ -35,19 +28,15 @@ export const generateCaptions = (input: {
   language: string;
   preference: AccuracyPreference;
 }) =>
-  runCaptions(input.editor, '오디오 추출 중…', async () => {
-    const { editor, language, preference } = input;
-    const audioData = await readSpeechSamples({
-      tracks: editor.scenes.getActiveScene().tracks,
-      mediaAssets: editor.media.getAssets(),
+  runCaptions(input.editor, '오디오 추출 중…', async (showStep) => {
+    const result = await recognizeSpeech({
+      ...input,
+      tracks: input.editor.scenes.getActiveScene().tracks,
       onMixed: () => showStep('오디오 준비 중…'),
+      onProgress: (progress) => showStep(describeProgress(progress)),
     });
-    const modelId = pickTranscriptionModel({ hasWebGPU: await hasWebGPU(), preference });
-    const onProgress = (progress: TranscriptionProgress) => showStep(describeProgress(progress));
-    const result = await transcriptionService.transcribe({ audioData, language, modelId, onProgress });
     showStep('자막 만드는 중…');
-    const end = audioData.length / DEFAULT_TRANSCRIPTION_SAMPLE_RATE;
-    return { captions: joinLateCaptions({ captions: toCaptions(result), end }) };
+    return { captions: joinLateCaptions({ captions: toCaptions(result), end: result.seconds }) };
   });
 
 const describeProgress = ({ progress, model }: TranscriptionProgress) =>
@@ -63,7 +52,7 @@ function toCaptions({ words, segments, language }: TranscriptionResult): Caption
 }
 
 export const importCaptions = ({ editor, file }: { editor: Editor; file: File }) =>
-  runCaptions(editor, '자막 파일 읽는 중…', async () => {
+  runCaptions(editor, '자막 파일 읽는 중…', async (showStep) => {
     const input = decodeSubtitleFile(new Uint8Array(await file.arrayBuffer()));
     const { captions, skippedCueCount, warnings } = parseSubtitleFile({ fileName: file.name, input });
     if (captions.length === 0) throw new Error('자막 파일에서 읽을 수 있는 자막을 찾지 못했어요');
@@ -75,13 +64,15 @@ export const importCaptions = ({ editor, file }: { editor: Editor; file: File })
 async function runCaptions(
   editor: Editor,
   firstStep: string,
-  make: () => Promise<{ captions: readonly CaptionChunk[]; warnings?: readonly string[] }>,
+  make: (
+    showStep: (step: string) => void,
+  ) => Promise<{ captions: readonly CaptionChunk[]; warnings?: readonly string[] }>,
 ): Promise<CaptionsOutcome> {
   const requireSameScene = guardOpen(editor, 'scene');
+  const showStep = stepsFor(editor, 'captions');
   showStep(firstStep);
   try {
-    const { captions, warnings } = await holdPage(make);
-    requireSameScene();
+    const { captions, warnings } = await holdPage(() => make(showStep)).finally(requireSameScene);
     if (!insertCaptionChunksAsTextTrack({ editor, captions })) throw new Error('자막이 만들어지지 않았어요');
     return { warnings };
   } catch (error) {

@@ -10,12 +10,10 @@ import {
   type CaptionChunk,
   type TranscriptionSegment as Cue,
 } from '../../transcription/caption-chunks.ts';
-import { hasWebGPU, pickTranscriptionModel } from '../../transcription/speech/models.ts';
-import { transcriptionService } from '../../transcription/speech/service.ts';
-import { readSpeechSamples } from '../../transcription/speech/speech-samples.ts';
 import { groupWordsByTempo } from '../../transcription/word-captions.ts';
 import { secondsOf } from '../clip-time.ts';
 import { describeFailure } from '../late-result.ts';
+import { recognizeSpeech } from '../recognize-speech.ts';
 import { cleanTranscriptCues } from './clean-cues.ts';
 import { byStart } from './find-short-segments.ts';
 
@@ -77,14 +75,10 @@ async function transcribe(input: SpeechInput, { main }: SceneTracks): Promise<Cl
     isSourceAudioEnabled: true,
     params: { ...element.params, muted: false },
   };
-  const audioData = await readSpeechSamples({
+  const { words, segments, language } = await recognizeSpeech({
+    editor,
     tracks: { overlay: [], main: { ...main, muted: false, elements: [alone] }, audio: [] },
-    mediaAssets: editor.media.getAssets(),
-  });
-  const { words, segments, language } = await transcriptionService.transcribe({
-    audioData,
     language: input.language,
-    modelId: pickTranscriptionModel({ hasWebGPU: await hasWebGPU() }),
     onProgress: ({ status, progress }) =>
       onStep(status === 'loading-model' ? `받아쓰기 모델 불러오는 중 ${progress}%` : '받아쓰는 중…'),
   });

@@ -2,15 +2,14 @@ import { toast } from 'sonner';
 import { holdPage } from '../../lib/hold-page.ts';
 import type { ClipToolInput } from '../clip-job.ts';
 import { describeFailure } from '../late-result.ts';
-import { useToolRuns } from '../tool-runs.ts';
+import { stepsFor } from '../tool-runs.ts';
 import { buildShortsFromClip, FILM_GONE, type ShortsOptions, type ShortsResult } from './build-shorts.ts';
 
 const METHODS = { captions: '있던 자막으로', transcribed: '받아써서', none: '소리 세기로' };
 const SUCCESS_SHOWN_MS = 12_000;
 
-const showStep = (shortsStep: string | null) => useToolRuns.setState({ shortsStep });
-
 export async function runShorts(input: ClipToolInput & { options: ShortsOptions }): Promise<void> {
+  const showStep = stepsFor(input.editor, 'shorts');
   showStep('시작…');
   try {
     if (!input.mediaFile) throw new Error(FILM_GONE);

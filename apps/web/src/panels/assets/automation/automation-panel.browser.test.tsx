@@ -53,7 +53,13 @@ async function openWith(file: File, length: number, more: Partial<VideoElement> 
       .flatMap((one) =>
         toldBefore.has(one) || !('title' in one) || one.type === 'loading' ? [] : String(one.title),
       );
-  const untilIdle = () => expect.poll(() => Object.values(useToolRuns.getState()).some(Boolean)).toBe(false);
+  const untilIdle = () =>
+    expect
+      .poll(() => {
+        const { job, speech } = useToolRuns.getState();
+        return [job, ...Object.values(speech).flatMap((steps) => Object.values(steps))].filter(Boolean);
+      })
+      .toEqual([]);
   const press = async (name: string | RegExp) => {
     await button(name).click();
     await untilIdle();
@@ -238,6 +244,27 @@ test('captions go into no other scene than their own', async () => {
   expect(textsOf(editor)).toEqual([]);
   await expect.element(button('No audio detected.')).toBeVisible();
   await expect.element(button('자막 생성')).toBeDisabled();
+});
+
+test('a project that is opened while another one is heard gets its captions', async () => {
+  const first = Promise.withResolvers<TranscriptionResult>();
+  const transcribe = vi.spyOn(transcriptionService, 'transcribe').mockReturnValueOnce(first.promise);
+  vi.spyOn(transcriptionService, 'cancel').mockImplementation(() => {
+    if (transcribe.mock.calls.length > 0) first.reject(new Error('Transcription cancelled'));
+  });
+  transcribe.mockResolvedValueOnce({ text: '', language: 'en', segments });
+  const { editor, tracks, press, told } = await openWith(await talk(), 10);
+  await button('자막 자동 만들기').click();
+  await button('자막 생성').click();
+  await expect.poll(() => transcribe.mock.calls.length).toBe(1);
+
+  const assets = editor.media.getAssets();
+  await editor.project.createNewProject({ name: 'Other' });
+  editor.media.setAssets({ assets: [...assets] });
+  editor.timeline.updateTracks(tracks);
+  await press('자막 생성');
+  expect(textsOf(editor)).toEqual(['one two three', 'four']);
+  expect(told()).toEqual(['다른 프로젝트나 장면이 열려 있어 넣지 않았어요']);
 });
 
 test('a subtitle file is imported as far as it can be read', async () => {

@@ -5,7 +5,7 @@ import type { ClipToolInput } from '../../../automation/clip-job.ts';
 import { canSceneSplit, runSceneSplit } from '../../../automation/shots/run-scene-split.ts';
 import { runMarkBeats } from '../../../automation/sound/run-mark-beats.ts';
 import { runRemoveSilence } from '../../../automation/sound/run-remove-silence.ts';
-import { type ClipJob, useToolRuns } from '../../../automation/tool-runs.ts';
+import { type ClipJob, useSpeechSteps, useToolRuns } from '../../../automation/tool-runs.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { canElementHaveAudio, hasMediaId } from '../../../model/elements/kinds.ts';
 import { findMediaAsset } from '../../../model/elements/queries.ts';
@@ -51,7 +51,7 @@ const JOBS = {
 export function AutomationPanel() {
   const picked = usePickedClip();
   const [showsCaptions, setShowsCaptions] = useState(false);
-  const isCaptioning = useToolRuns(({ captionsStep }) => captionsStep !== null);
+  const { captions } = useSpeechSteps();
   return (
     <PanelView title="자동화">
       <div data-tavo-panel="automation" className="flex flex-col gap-1">
@@ -68,7 +68,7 @@ export function AutomationPanel() {
           icon={CaptionsIcon}
           title="자막 자동 만들기"
           description="말소리를 받아써서 자막 트랙으로"
-          busy={isCaptioning && !showsCaptions}
+          busy={captions !== null && !showsCaptions}
           expanded={showsCaptions}
           onClick={() => setShowsCaptions(!showsCaptions)}
         >

@@ -2,8 +2,10 @@ import { CircleAlert, Upload } from 'lucide-react';
 import { type ChangeEvent, useEffect, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { type CaptionsOutcome, generateCaptions, importCaptions } from '../../../automation/run-captions.ts';
-import { useToolRuns } from '../../../automation/tool-runs.ts';
+import { useSpeechSteps } from '../../../automation/tool-runs.ts';
+import type { Editor } from '../../../editor/editor.ts';
 import type { DiagnosticRegistration } from '../../../editor/managers/diagnostics-manager.ts';
+import { rememberOpen } from '../../../editor/remember-open.ts';
 import { TRANSCRIPTION_DIAGNOSTICS_SCOPE as scope } from '../../../editor/transcription-diagnostics.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { TRANSCRIPTION_LANGUAGES } from '../../../transcription/languages.ts';
@@ -30,10 +32,11 @@ const LANGUAGES: Record<string, string> = {
 /** Of the panel that is open now, which need not be the one that began the run. */
 let showInPanel: ((outcome: CaptionsOutcome) => void) | null = null;
 
-async function follow(run: Promise<CaptionsOutcome>): Promise<void> {
+async function follow(editor: Editor, run: Promise<CaptionsOutcome>): Promise<void> {
+  const isSameProject = rememberOpen(editor, 'project');
   showInPanel?.({});
   const outcome = await run;
-  if (showInPanel) showInPanel(outcome);
+  if (showInPanel && isSameProject()) showInPanel(outcome);
   else if (outcome.error) toast.error(outcome.error);
 }
 
@@ -44,7 +47,7 @@ const reveal = (element: HTMLElement | null) => void element?.scrollIntoView({ b
 export function Captions() {
   const editor = useEditor();
   const problems = useEditor(({ diagnostics }) => diagnostics.getActive({ scope }));
-  const { captionsStep: step, shortsStep } = useToolRuns();
+  const { captions: step, shorts } = useSpeechSteps();
   const [language, setLanguage] = useState('ko');
   const [preference, setPreference] = useState<AccuracyPreference>('auto');
   const [{ error, warnings = [] }, setOutcome] = useState<CaptionsOutcome>({});
@@ -60,7 +63,7 @@ export function Captions() {
   const importChosen = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const file = target.files?.[0];
     target.value = '';
-    if (file) void follow(importCaptions({ editor, file }));
+    if (file) void follow(editor, importCaptions({ editor, file }));
   };
 
   return (
@@ -99,8 +102,8 @@ export function Captions() {
         </SectionField>
         <RunButton
           step={step}
-          disabled={problems.length > 0 || shortsStep !== null}
-          onClick={() => follow(generateCaptions({ editor, language, preference }))}
+          disabled={problems.length > 0 || shorts !== null}
+          onClick={() => follow(editor, generateCaptions({ editor, language, preference }))}
         >
           자막 생성
         </RunButton>

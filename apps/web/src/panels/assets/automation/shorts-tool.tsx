@@ -4,7 +4,7 @@ import type { ClipToolInput } from '../../../automation/clip-job.ts';
 import { DEFAULT_SHORTS_OPTIONS } from '../../../automation/shorts/build-shorts.ts';
 import { warmUpFaceDetector } from '../../../automation/shorts/face-detector.ts';
 import { runShorts } from '../../../automation/shorts/run-shorts.ts';
-import { useToolRuns } from '../../../automation/tool-runs.ts';
+import { useSpeechSteps } from '../../../automation/tool-runs.ts';
 import { Switch } from '../../../ui/switch.tsx';
 import { Choice } from './choice.tsx';
 import { RunButton } from './run-button.tsx';
@@ -25,7 +25,7 @@ export function ShortsTool({ picked }: { picked: ClipToolInput | null }) {
   const [length, setLength] = useState<keyof typeof LENGTHS>('normal');
   const [language, setLanguage] = useState(DEFAULT_SHORTS_OPTIONS.language);
   const [vertical, setVertical] = useState(DEFAULT_SHORTS_OPTIONS.vertical);
-  const { shortsStep: step, captionsStep } = useToolRuns();
+  const { shorts: step, captions } = useSpeechSteps();
   const isWrongClip = picked !== null && picked.element.type !== 'video';
   const options = { ...DEFAULT_SHORTS_OPTIONS, ...LENGTHS[length], count: Number(count), language, vertical };
 
@@ -72,7 +72,7 @@ export function ShortsTool({ picked }: { picked: ClipToolInput | null }) {
           </p>
           <RunButton
             step={step}
-            disabled={!picked || isWrongClip || captionsStep !== null}
+            disabled={!picked || isWrongClip || captions !== null}
             onClick={() => picked && runShorts({ ...picked, options })}
           >
             숏폼 만들기
