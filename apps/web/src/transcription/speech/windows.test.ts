@@ -185,6 +185,22 @@ test.for<{ what: string; audio: Float32Array; answers?: Answer[]; windows: Span[
     said: [['B', 6, 12]],
   },
   {
+    what: 'a sentence that comes again and again is none, and what follows is heard',
+    audio: room(36, [0, 36]),
+    answers: [
+      answer([['A', 0, 4], ...[4, 10, 16, 22].map((start): Sentence => ['I see.', start, start + 6])]),
+      answer([['B', 0, 32]]),
+    ],
+    windows: [
+      [0, 30],
+      [4, 34],
+    ],
+    said: [
+      ['A', 0, 4],
+      ['B', 4, 36],
+    ],
+  },
+  {
     what: 'music, of which the model hears little, takes no more windows than it must',
     audio: room(70, [0, 70]),
     answers: [2, 2, 2, 2, 8].map((end) => answer([['♪', 0, end]])),

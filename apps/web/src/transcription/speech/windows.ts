@@ -107,13 +107,24 @@ function measureLevel(samples: Float32Array): number {
 
 function findWholeSentences(answer: Answer, seconds: number, isLast: boolean): TranscriptionSegment[] {
   const latest = isLast && answer.isComplete ? seconds : 0;
-  const sentences = answer.sentences.map((sentence) => ({ ...sentence, end: sentence.end ?? latest }));
+  const sentences = answer.sentences
+    .slice(0, findLoop(answer))
+    .map((sentence) => ({ ...sentence, end: sentence.end ?? latest }));
   // A short window is filled up with silence, and at times the model hears on into that.
   const isWhole = ({ start, end }: TranscriptionSegment) => start < Math.min(end, seconds);
   const whole = sentences.slice(0, 1 + sentences.findLastIndex(isWhole));
   const others = whole.slice(0, -1);
   const isLastCut = !isLast && others.some(isWhole) && Number(whole.at(-1)?.end) > seconds - 1;
   return isLastCut ? others : whole;
+}
+
+/** Over music a model may say one sentence again and again. Single words people repeat, too. */
+function findLoop({ sentences }: Answer): number | undefined {
+  const first = sentences.findIndex(
+    ({ text }, index) =>
+      /\S\s+\S/.test(text) && [1, 2, 3].every((later) => sentences[index + later]?.text === text),
+  );
+  return first < 0 ? undefined : first;
 }
 
 function findWordsOf(sentences: readonly TranscriptionSegment[], words: readonly TranscriptionWord[]) {
