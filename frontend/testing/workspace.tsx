@@ -54,6 +54,13 @@ export const doneJob = (...outputs: string[]): GenerationJob => ({
   generation_id: 1,
 });
 
+/** A job that a page which has gone had asked for. */
+export function leaveJob(session_id: string, prompt: string): void {
+  const order = { session_id, params: { prompt }, job_id: 'left', owner: 'me', at: Date.now() };
+  localStorage.setItem('qd_order_left', JSON.stringify({ ...order, idempotency_key: 'left' }));
+  onTestFinished(() => localStorage.removeItem('qd_order_left'));
+}
+
 export const libraryItem = (id: number, more?: Partial<Generation>): Generation => ({
   id,
   modality: 'image',

@@ -115,6 +115,25 @@ test('a chat takes documents, scans and pictures, is folded when long, and goes 
   expect(await libraryOf(page, 'modality=chat')).toHaveLength(3);
 });
 
+test('a chat that is open in two windows keeps what both have asked at once', async () => {
+  const { page, frame, send } = await openTool('text');
+  await send('하나');
+  await page.getByRole('complementary').getByRole('link').click();
+  await page.waitForURL(/rsid/);
+  const quotes = frame.getByRole('blockquote');
+  await quotes.waitFor();
+
+  const other = await page.context().newPage();
+  await other.goto(page.url());
+  const box = other.frameLocator('iframe').getByRole('textbox', { name: '프롬프트' });
+  await other.frameLocator('iframe').getByRole('blockquote').waitFor();
+  await box.fill('둘');
+  await Promise.all([send('셋'), box.press('Enter')]);
+  await expect.poll(() => libraryOf(page, 'modality=chat')).toHaveLength(3);
+  await page.reload();
+  await expect.poll(async () => (await quotes.allTextContents()).sort()).toEqual(['둘', '셋', '하나']);
+});
+
 test('by keyboard alone a folder is made, a tile moved into it, and its picture saved', async () => {
   const { page, frame, send } = await openTool('image?prompt=해바라기');
   await send('해바라기');

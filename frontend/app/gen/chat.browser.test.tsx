@@ -1,8 +1,15 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { givenTitle } from '../../lib/library/titles.ts';
-import type { Answers } from '../../testing/service.ts';
-import { doneJob, dropOnPage, libraryItem, openWorkspace, pageOf } from '../../testing/workspace.tsx';
+import { type Answers, later } from '../../testing/service.ts';
+import {
+  doneJob,
+  dropOnPage,
+  leaveJob,
+  libraryItem,
+  openWorkspace,
+  pageOf,
+} from '../../testing/workspace.tsx';
 import { attachChatFiles } from './state/attach.ts';
 import { resizeImageToJpeg, urlToDataUrl } from './state/reading.ts';
 import { change, workspace } from './state/workspace.ts';
@@ -91,6 +98,51 @@ test('a long session reopens at its end, and its old turns are folded by the che
       },
     },
   ]);
+});
+
+/** The stored answer to the last of these questions. */
+const turn = (id: number, ...questions: string[]) =>
+  libraryItem(id, {
+    modality: 'text',
+    session_id: 's_a',
+    prompt: `${questions.map((text) => `사용자: ${text}`).join('\n\n어시스턴트: 답\n\n')}\n\n어시스턴트:`,
+    outputs: ['답'],
+  });
+const questions = () =>
+  workspace().messages.flatMap(({ role, content }) => (role === 'user' ? [content] : []));
+
+test('a question follows those of another window, and brings back none that was taken out', async () => {
+  const items = [turn(1, '하나', '둘')];
+  const { jobs } = await openChat(
+    {
+      'GET /generations': ({ path }) => pageOf(items, path),
+      'POST /generate/jobs': () => ({ ...doneJob('답'), generation_id: 3 }),
+    },
+    '&rsid=s_a',
+  );
+  await page.getByText('✕ 삭제').first().click();
+  await page.getByRole('button', { name: '확인' }).click();
+  await expect.poll(questions).toEqual(['둘']);
+  items.push(turn(2, '하나', '둘', '다른 창'));
+  await send('셋');
+  await expect.poll(jobs).toHaveLength(1);
+  expect(jobs()[0]?.params.prompt).toBe(turn(3, '둘', '다른 창', '셋').prompt);
+});
+
+test('an answer that a page before had asked for arrives, and the chat goes on from it', async () => {
+  const reply = later();
+  const items = [turn(1, '하나')];
+  leaveJob('s_a', turn(2, '하나', '둘').prompt);
+  await openChat(
+    { 'GET /generations': ({ path }) => pageOf(items, path), 'GET /generate/jobs/left': () => reply.promise },
+    '&rsid=s_a',
+  );
+  await expect.poll(questions).toEqual(['하나', '둘']);
+  await send('셋');
+  items.push(turn(2, '하나', '둘'));
+  reply.resolve(doneJob('답'));
+  await expect.poll(() => workspace().messages).toHaveLength(4);
+  await expect.element(box).toHaveValue('셋');
 });
 
 test('an answer is never HTML, and its first passage goes on to another tool', async () => {

@@ -5,6 +5,7 @@ import { type Answers, later } from '../../testing/service.ts';
 import {
   doneJob,
   dropOnPage,
+  leaveJob,
   libraryItem,
   openWorkspace,
   pageOf,
@@ -150,6 +151,23 @@ test('a photo that was dropped while a picture was made is what the next one is 
   reply.resolve(doneJob(PICTURE));
   await expect.poll(() => workspace().results).toHaveLength(1);
   expect(workspace().params.ref_images).toEqual([expect.stringMatching(/^data:image\/png/)]);
+});
+
+test('a picture that a page before had asked for arrives beside what was typed since', async () => {
+  const reply = later();
+  leaveJob('s_a', '그림 1\n\n밤으로');
+  const { jobs } = await open('embed=image&rsid=s_a', {
+    'GET /generations': () => [libraryItem(1, { session_id: 's_a' })],
+    'GET /generate/jobs/left': () => reply.promise,
+  });
+  await expect.element(page.getByText('밤으로', { exact: true })).toBeVisible();
+  await box.fill('다음 말');
+  await userEvent.keyboard('{Enter}');
+  reply.resolve({ ...doneJob(PICTURE), generation_id: 2 });
+  await expect.poll(() => workspace().results).toMatchObject([{ id: 1 }, { id: 2, outputs: [PICTURE] }]);
+  expect(workspace()).toMatchObject({ prompt: '다음 말', params: { ref_images: [PICTURE] } });
+  await expect.poll(() => localStorage.getItem('qd_order_left')).toBeNull();
+  expect(jobs()).toEqual([]);
 });
 
 test('a restored session goes on from its newest picture, which can be mentioned, until it is deleted', async () => {

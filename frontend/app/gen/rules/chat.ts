@@ -28,3 +28,13 @@ export function withoutPair({ messages, summary }: Chat, index: number): Chat {
     },
   };
 }
+
+const isSame = (one: ChatMessage, other: ChatMessage | undefined) =>
+  other !== undefined && formatTurn(one).trim() === formatTurn(other).trim();
+
+/** Without what was taken out of another copy of the chat: each a pair, or a message that stood alone. */
+export const withoutCleared = (messages: ChatMessage[], cleared: readonly ChatMessage[][]): ChatMessage[] =>
+  cleared.reduce((left, gone) => {
+    const at = left.findIndex((_, start) => gone.every((one, step) => isSame(one, left[start + step])));
+    return at < 0 ? left : left.toSpliced(at, gone.length);
+  }, messages);

@@ -100,7 +100,7 @@ export function bind(binding: RunBinding): void {
   const { node, flow } = binding;
   const session = stepSession(binding);
   nameStepSession(session, flow.name, node.id);
-  change({ session });
+  if (session !== workspace().session) change({ session, stored: [] });
   changeBound({ binding });
 }
 

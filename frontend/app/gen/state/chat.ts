@@ -1,18 +1,22 @@
-import { type Model, studioApi } from '../../../lib/api/index.ts';
+import { type GenerationResult, type Model, studioApi } from '../../../lib/api/index.ts';
 import {
   type ChatMessage,
   type ChatSummary,
   foldEnd,
+  parseTranscript,
+  splitTurns,
   transcriptPrompt,
 } from '../../../lib/chat/transcript.ts';
+import { inTurn } from '../../../lib/runs/kept.ts';
+import { isMadeFor } from '../../../lib/runs/marks.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { MOST_CHAT_IMAGES } from '../rules/attachments.ts';
-import { cheapestModel, foldPrompt, withoutPair } from '../rules/chat.ts';
+import { cheapestModel, foldPrompt, withoutCleared, withoutPair } from '../rules/chat.ts';
 import { accepts } from '../rules/models.ts';
 import { returned } from '../rules/prompt.ts';
-import { fileUnderRun } from './binding.ts';
+import { boundNode, fileUnderRun } from './binding.ts';
 import { confirmPrice } from './estimate.ts';
-import { duringCall, failureText, runJob } from './job.ts';
+import { duringCall, failureText, otherJobs, runJob } from './job.ts';
 import { change, isBusy, showError, workspace } from './workspace.ts';
 
 /** Has the turns that no longer fit summarised. When that fails, the chat goes on without them. */
@@ -38,22 +42,47 @@ const uploaded = (sources: readonly string[]) =>
     ),
   );
 
+/**
+ * The chat with the turns that other windows have added to its session: what the library keeps of a chat is its newest
+ * transcript. What was taken out here stays out.
+ */
+async function caughtUp(messages: ChatMessage[]): Promise<ChatMessage[]> {
+  const { session, stored, cleared } = workspace();
+  if (!session) return messages;
+  await otherJobs(session);
+  const node = boundNode();
+  const of = { modality: 'text', session_id: session, offset: stored.length, limit: 200 };
+  const added = (await studioApi.listGenerations(of)).filter(
+    (item) => !stored.includes(item.id) && (!node || isMadeFor(node, item)),
+  );
+  const newest = added.at(-1);
+  if (!newest) return messages;
+  const chat = parseTranscript(newest);
+  change({ summary: chat.summary, stored: [...stored, ...added.map(({ id }) => id)] });
+  return withoutCleared(chat.messages, cleared);
+}
+
 async function ask(model: Model, earlier: readonly ChatMessage[], question: ChatMessage): Promise<void> {
   const images = question.attach;
   const messages = [...earlier, images ? { ...question, attach: await uploaded(images) } : question];
   change({ messages });
   const prompt = transcriptPrompt(messages, await foldOldTurns(messages));
-  const { outputs } = await runJob(model.id, { prompt, ...(images && { images }) });
+  const { outputs, generation_id: id } = await runJob(model.id, { prompt, ...(images && { images }) });
   const content = outputs.join('\n').trim();
   if (!content) throw new Error('응답이 비었습니다.');
-  change({ messages: [...messages, { role: 'assistant', content }] });
+  change(({ stored }) => ({
+    messages: [...messages, { role: 'assistant', content }],
+    stored: id === undefined ? stored : [...stored, id],
+    cleared: [],
+  }));
   await fileUnderRun();
 }
 
 /** Sends what is typed and attached as the next turn. */
 export async function sendChat(): Promise<void> {
   const state = workspace();
-  const { model, messages, prompt, chatDocument, chatImages } = state;
+  const { model, prompt, chatDocument, chatImages } = state;
+  let { messages } = state;
   const content = prompt.trim();
   const withImages = chatImages.length > 0;
   if (!model || isBusy(state) || !(content || chatDocument || withImages)) return;
@@ -75,9 +104,10 @@ export async function sendChat(): Promise<void> {
     chatDocument: undefined,
     chatImages: [],
   });
-  await duringCall(async () => {
+  const call = async () => {
     try {
       await confirmPrice(state);
+      messages = await caughtUp(messages);
       await ask(model, messages, question);
     } catch (error) {
       change((meanwhile) => ({
@@ -88,12 +118,34 @@ export async function sendChat(): Promise<void> {
         chatImages: [...chatImages, ...meanwhile.chatImages].slice(0, MOST_CHAT_IMAGES),
       }));
     }
-  });
+  };
+  // Of two windows, the second asks when the first has its answer.
+  await duringCall(() => (state.session ? inTurn(state.session, call) : call()));
+}
+
+/** Shows the question of a page that has gone, then its answer. */
+export async function resumeChat(prompt: string, job: Promise<GenerationResult>): Promise<void> {
+  const { messages } = workspace();
+  const question = splitTurns(prompt).at(-1);
+  if (question && !messages.some(({ content }) => content === question.content))
+    change({ messages: [...messages, question] });
+  try {
+    await job;
+  } catch (error) {
+    change((now) => ({ messages, prompt: returned(question?.content ?? '', now.prompt) }));
+    throw error;
+  }
+  change({ messages: await caughtUp(messages) });
+  await fileUnderRun();
 }
 
 /** Not during a call, which goes on from the messages that it began with. */
 export async function deleteMessagePair(index: number): Promise<void> {
   if (isBusy(workspace())) return;
   if (await confirmDialog('이 메시지를 삭제할까요? 질문과 답변이 한 쌍으로 함께 삭제됩니다.'))
-    change((chat) => withoutPair(chat, index));
+    change((chat) => {
+      const left = withoutPair(chat, index);
+      const removed = chat.messages.filter((message) => !left.messages.includes(message));
+      return { ...left, cleared: [...chat.cleared, removed] };
+    });
 }

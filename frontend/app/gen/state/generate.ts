@@ -1,8 +1,9 @@
-import { isRefusal, type Model } from '../../../lib/api/index.ts';
-import { feedPicture, hasSamePictures, type Params, sentParams, takesPrompt } from '../rules/models.ts';
+import { type GenerationResult, isRefusal, type StartJob } from '../../../lib/api/index.ts';
+import { feedPicture, hasSamePictures, sentParams, takesPrompt } from '../rules/models.ts';
 import { continuePrompt, resolveMentions, returned } from '../rules/prompt.ts';
+import type { ResultRecord } from '../rules/results.ts';
 import { fileUnderRun } from './binding.ts';
-import { sendChat } from './chat.ts';
+import { resumeChat, sendChat } from './chat.ts';
 import { confirmPrice } from './estimate.ts';
 import { duringCall, failureText, runJob } from './job.ts';
 import {
@@ -16,15 +17,19 @@ import {
   workspace,
 } from './workspace.ts';
 
-/** `began` is the page as it was when the user pressed: what they have chosen since stays. */
-async function generate(began: Workspace, model: Model, typed: string, params: Params): Promise<void> {
+/** `began` is the page as it was when the job began: what the user has chosen since stays. */
+async function showMade(
+  began: Workspace,
+  made: Pick<ResultRecord, 'model_id' | 'prompt' | 'params'>,
+  { outputs, generation_id: id }: GenerationResult,
+): Promise<void> {
   const { tab } = began;
-  const { outputs, generation_id: id } = await runJob(model.id, params);
+  const { params } = made;
   if (outputs.length === 0) return showError('생성 결과가 비었습니다.');
   change((now) => {
     const fed = tab === 'image' ? feedPicture(now.model, outputs[0]) : undefined;
     return {
-      results: [...now.results, { id, modality: tab, model_id: model.id, prompt: typed, params, outputs }],
+      results: [...now.results, { id, modality: tab, ...made, outputs }],
       pending: undefined,
       lastPrompt: String(params.prompt ?? ''),
       mediaText: now.mediaText === began.mediaText ? undefined : now.mediaText,
@@ -55,7 +60,7 @@ export async function submitGeneration(): Promise<void> {
   await duringCall(async () => {
     try {
       await confirmPrice(state);
-      await generate(state, model, typed, params);
+      await showMade(state, { model_id: model.id, prompt: typed, params }, await runJob(model.id, params));
     } catch (failure) {
       const error = failureText('생성 실패', failure);
       change(({ prompt }) => ({
@@ -65,4 +70,17 @@ export async function submitGeneration(): Promise<void> {
       }));
     }
   });
+}
+
+/** What becomes of a job that a page before this one has started. */
+export async function resumeJob(
+  { model_id, params }: StartJob,
+  job: Promise<GenerationResult>,
+): Promise<void> {
+  const began = workspace();
+  if (began.tab === 'text') return resumeChat(String(params.prompt), job);
+  const result = await job;
+  // It may have ended before its session was read.
+  if (began.results.some(({ id }) => id === result.generation_id)) return;
+  await showMade(began, { model_id, prompt: String(params.prompt ?? ''), params }, result);
 }

@@ -2,6 +2,7 @@ import { isUnanswered, reasonOf, statusOf } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { carryOut, forgetOrder, type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
 import type { Params } from '../rules/models.ts';
+import { newPart } from '../rules/prompt.ts';
 import { boundNode, boundWorkflowId } from './binding.ts';
 import { change, ensureSession, showError, whileBusy, workspace } from './workspace.ts';
 
@@ -16,20 +17,27 @@ export async function runJob(model_id: string, params: Params) {
   return result;
 }
 
-/**
- * Follows the jobs of this session that a page before this one has started; tells whether there were any. `after` shows
- * what the library has then.
- */
-export async function takeUpJobs(after: () => Promise<void>): Promise<boolean> {
-  const { session } = workspace();
-  const orders = openOrders().filter(({ session_id }) => session && session_id === session);
+const openInSession = (session: string) =>
+  openOrders().filter(({ session_id }) => session && session_id === session);
+
+/** Waits for what pages that have gone, and other windows, have asked for in a session. */
+export const otherJobs = (session: string) =>
+  Promise.allSettled(openInSession(session).map((order) => carryOut(order)));
+
+/** Follows the jobs of this session that a page before this one has started; tells whether there were any. */
+export async function takeUpJobs(
+  resume: (order: Order, job: ReturnType<typeof follow>) => Promise<void>,
+): Promise<boolean> {
+  const orders = openInSession(workspace().session);
+  // What the address has brought along is what they were started with.
+  if (orders.length > 0) change({ prompt: '', chatImages: [] });
   for (const order of orders) {
     const { params } = order;
-    change({ pending: { caption: String(params.prompt ?? ''), params } });
+    const caption = newPart(String(params.prompt ?? ''), workspace().lastPrompt);
+    change({ pending: { caption, params } });
     await duringCall(async () => {
       try {
-        await follow(order);
-        await after();
+        await resume(order, follow(order));
         forgetOrder(order);
       } catch (error) {
         showError(failureText('생성 실패', error));

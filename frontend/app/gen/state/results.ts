@@ -78,6 +78,8 @@ export async function deleteCurrentSession(): Promise<void> {
     lastPrompt: '',
     messages: [],
     summary: undefined,
+    stored: [],
+    cleared: [],
     results: [],
     mediaText: undefined,
     params: withoutPictures(

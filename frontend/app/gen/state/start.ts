@@ -17,8 +17,8 @@ import type { PageRequest } from '../rules/request.ts';
 import { newestOutput } from '../rules/results.ts';
 import { hasGallery, isGenerated } from '../rules/tabs.ts';
 import { isToolFile } from '../rules/tiles.ts';
-import { bind, chatIn, fileUnderRun, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
-import { submitGeneration } from './generate.ts';
+import { bind, chatIn, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
+import { resumeJob, submitGeneration } from './generate.ts';
 import { takeUpJobs } from './job.ts';
 import { change, selectModel, setParams, showError, workspace } from './workspace.ts';
 
@@ -76,7 +76,7 @@ function restoreSession(session: string, items: readonly Generation[]): void {
   const { tab, model } = workspace();
   const results = items.filter(({ modality }) => modality === tab);
   if (tab === 'text') {
-    change({ session, ...parseTranscript(results.at(-1) ?? {}) });
+    change({ session, stored: results.map(({ id }) => id), ...parseTranscript(results.at(-1) ?? {}) });
     return;
   }
   const lastPrompt = results.findLast(({ prompt }) => prompt)?.prompt ?? '';
@@ -157,12 +157,7 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   if (!opened) return;
 
   const { binding, hasBegun } = opened;
-  const isUnderWay = await takeUpJobs(async () => {
-    const made = await lookUp({ ...request, session: workspace().session }, binding);
-    if (made) await restore(made);
-    if (binding) bind(binding);
-    await fileUnderRun();
-  });
+  const isUnderWay = await takeUpJobs(resumeJob);
   // A step that is done, or was never reached, has no bar: what it made would be paid for and reach no node.
   const isLost = query.has('rid') && !binding;
   const isWanted = Boolean(prompt) && claimAutorun(query);

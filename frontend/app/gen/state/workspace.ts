@@ -2,7 +2,7 @@
 import { create } from 'zustand';
 import type { CreditEstimate, Model, ModelControl } from '../../../lib/api/index.ts';
 import { uniqueText } from '../../../lib/base/text.ts';
-import type { Chat } from '../../../lib/chat/transcript.ts';
+import type { Chat, ChatMessage } from '../../../lib/chat/transcript.ts';
 import type { TextAttachment } from '../rules/attachments.ts';
 import { offeredParams, type Params, takesPrompt, textList } from '../rules/models.ts';
 import type { ResultItem, ResultRecord } from '../rules/results.ts';
@@ -28,6 +28,10 @@ export interface Workspace extends Chat {
 
   /** Empty until it is first needed. */
   session: string;
+  /** The chat holds what was said up to these items of the library. */
+  stored: number[];
+  /** What was taken out of the chat since the newest of them. */
+  cleared: ChatMessage[][];
   /** Oldest first. */
   results: ResultRecord[];
   /** What the next prompt continues. */
@@ -65,6 +69,8 @@ export const useWorkspace = create<Workspace>(() => ({
   chatImages: [],
   mediaText: undefined,
   session: '',
+  stored: [],
+  cleared: [],
   messages: [],
   summary: undefined,
   results: [],
