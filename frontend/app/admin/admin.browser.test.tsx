@@ -165,9 +165,9 @@ test('a grant that nobody confirmed can be repeated only once the balance is kno
   await userEvent.keyboard('1,000{Enter}');
   await expect.element(main).toHaveTextContent('이미 처리됐을 수 있으니');
   expect(sent()).toEqual([['POST /credits/adjust', { user_id: 'kim', amount: 1000 }]]);
-  await button('다시 시도').click({ trial: true });
+  await button('다시 불러오기').click({ trial: true });
   await expect.element(grant).toBeDisabled();
-  await button('다시 시도').click();
+  await button('다시 불러오기').click();
   await expect.element(main).toHaveTextContent('2000');
   await expect.element(grant).toBeEnabled();
 });

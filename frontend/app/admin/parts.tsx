@@ -35,7 +35,7 @@ export function Loaded<Data>({
   const isStaleAndEmpty = failure && Array.isArray(data) && data.length === 0;
   return (
     <>
-      <ErrorLine text={failure} onRetry={reload} />
+      <ErrorLine text={failure} onReload={reload} />
       {data === undefined || isStaleAndEmpty ? !failure && <div>{waiting}</div> : children(data)}
     </>
   );

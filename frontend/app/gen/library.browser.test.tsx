@@ -115,6 +115,31 @@ test('a tile leaves the view when it is dragged out of the selected place, and n
   expect(useLibrary.getState().folder).toBe('');
 });
 
+test('a library that could not be read is not called empty, and one that nobody confirmed a change of is read anew', async () => {
+  const folders = [folder];
+  let isBack = false;
+  openLibrary({
+    'GET /generations': () => (isBack ? [libraryItem(1)] : 502),
+    'GET /generations/folders': () => [...folders],
+    'POST /generations/folders': () => {
+      folders.push({ ...folder, id: 8, name: '과학' });
+      return 502;
+    },
+  });
+  await expect.element(page.getByRole('alert')).toHaveTextContent('불러오기 실패: Status 502');
+  await expect.element(page.getByText('아직 생성물이 없습니다.')).not.toBeInTheDocument();
+  isBack = true;
+  await button('다시 불러오기').click();
+  await expect.poll(names).toHaveLength(1);
+
+  await page.getByRole('button', { name: 'New Folder' }).click();
+  await userEvent.keyboard('과학{Enter}');
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent(/폴더 생성 실패: .*이미 처리됐을 수 있으니/);
+  await expect.element(page.getByRole('button', { name: '과학' }).first()).toBeVisible();
+});
+
 test("a run's menu is worked by keys, and gives the focus back", async () => {
   const { told } = openLibrary({
     'GET /generations': () =>

@@ -84,7 +84,7 @@ function Market() {
             ＋ 내 워크플로우 올리기 (준비 중)
           </button>
         </div>
-        <ErrorLine text={error} {...(!workflows && { onRetry: load })} />
+        <ErrorLine text={error} {...(!workflows && { onReload: load })} />
         {!offered && !error && <Spinner />}
         {offered?.length === 0 && <p className="py-16 text-center text-soft">검색 결과가 없습니다.</p>}
         <div className="grid auto-rows-fr grid-cols-[repeat(auto-fill,minmax(16rem,1fr))] gap-4">

@@ -21,7 +21,7 @@ export function CostReport() {
   const report = useReport<CostReportData>(`cost-report?days=${days}`);
   const failures = useReport<ApiCallRecord[]>(`cost-failures?days=${days}&limit=50`);
   const calls = useReport<ApiCallRecord[]>(`api-calls?days=${days}&limit=${limit}`);
-  if (report.failure) return <ErrorLine text={report.failure} onRetry={report.reload} />;
+  if (report.failure) return <ErrorLine text={report.failure} onReload={report.reload} />;
   if (!report.data) return <Spinner />;
   const { total, models } = report.data;
   const losing = models.filter(({ profit_won }) => profit_won < 0).map(({ model_id }) => model_id);

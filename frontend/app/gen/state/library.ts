@@ -107,8 +107,12 @@ export async function loadMore(): Promise<void> {
 
 async function loadFolders(): Promise<void> {
   const request = ++newest.folders;
-  const folders = await studioApi.listFolders().catch(() => undefined);
-  if (folders && request === newest.folders) change({ folders });
+  try {
+    const folders = await studioApi.listFolders();
+    if (request === newest.folders) change({ folders });
+  } catch (error) {
+    if (request === newest.folders) change({ error: `폴더를 불러오지 못했어요: ${reasonOf(error)}` });
+  }
 }
 
 export const loadLists = () => Promise.all([loadFolders(), reload()]);

@@ -51,7 +51,7 @@ function Head() {
         ))}
       </div>
       <WorkflowBar />
-      <ErrorLine text={error} />
+      <ErrorLine text={error} onReload={loadLists} />
     </header>
   );
 }
@@ -89,12 +89,6 @@ function EmptyText() {
   return <p className="pt-32 text-center text-soft">{text}</p>;
 }
 
-const Again = () => (
-  <button className="btn-line mx-auto mt-32 block" type="button" onClick={loadLists}>
-    다시 불러오기
-  </button>
-);
-
 function Grid() {
   const items = useLibrary((state) => state.items);
   const folder = useLibrary((state) => state.folder);
@@ -107,7 +101,7 @@ function Grid() {
   if (!tiles) return <Spinner />;
   return (
     <div className="min-h-0 flex-1 overflow-y-auto px-5 pt-1 pb-5 [scrollbar-gutter:stable]">
-      {tiles.length === 0 && (failed ? <Again /> : <EmptyText />)}
+      {tiles.length === 0 && !failed && <EmptyText />}
       <div className="grid grid-cols-[repeat(auto-fill,minmax(10.5rem,1fr))] gap-x-4 gap-y-3">
         {tiles.map((tile) => (
           <Tile key={tile.key} tile={tile} />
