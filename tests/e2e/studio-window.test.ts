@@ -116,20 +116,48 @@ test("only the tool in the host's frame can open another one, and only the edito
   await picker.waitFor();
 });
 
-test('an edit made right before another tool opens is kept, and so is a title that is still being typed', async () => {
+/** As on a slow disk, a write of the editor takes its time: whatever is stored next waits for its turn. */
+const occupyStorage = () =>
+  new Promise<void>((begun) => {
+    const opening = indexedDB.open('video-editor-projects');
+    opening.onsuccess = () => {
+      const store = opening.result.transaction('projects', 'readwrite').objectStore('projects');
+      const end = performance.now() + 500;
+      const goOn = () => {
+        begun();
+        if (performance.now() < end) store.count().onsuccess = goOn;
+        else opening.result.close();
+      };
+      goOn();
+    };
+  });
+
+test('a title that is still being typed is kept when another tool opens, and so is a name when one goes back', async () => {
   const page = await visit('/editor/projects');
   await signUp(page);
-  await page.goto('/studio/edit');
+  await page.goto('/studio/mail');
+  await page.getByRole('link', { name: '편집기' }).click();
   const editor = page.frameLocator('iframe').frameLocator('iframe');
   await editor.getByRole('button', { name: '새 프로젝트' }).first().click();
   await editor.getByRole('button', { name: '텍스트', exact: true }).first().click();
   await editor.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();
   await editor.getByRole('textbox', { name: '내용' }).fill('새 제목');
+  await editor.locator('body').evaluate(occupyStorage);
   // A real press would end the typing first; a step back, or another tool's request, doesn't.
   await page.getByRole('link', { name: '메시지' }).dispatchEvent('click');
+  await page.waitForURL('**/studio/mail');
   await page.getByRole('link', { name: '편집기' }).click();
   await editor.locator('main a').first().click();
   await editor.getByRole('region', { name: 'Timeline' }).getByText('새 제목').waitFor();
+
+  await editor.getByRole('textbox', { name: '프로젝트 이름' }).click();
+  await editor.getByRole('textbox', { name: '프로젝트 이름' }).fill('제주');
+  await editor.locator('body').evaluate(occupyStorage);
+  // Past the editor's own pages.
+  await page.evaluate(() => history.go(-2));
+  await page.waitForURL('**/studio/mail');
+  await page.getByRole('link', { name: '편집기' }).click();
+  await editor.getByRole('link', { name: /제주/ }).waitFor();
 });
 
 test('a medium that the address brings to the editor is imported once, however often the page is loaded', async () => {

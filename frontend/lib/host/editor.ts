@@ -1,2 +1,2 @@
 /** All that the Studio takes of the editor's source. */
-export { mayFetch, UNFINISHED_LOCK } from '../../../apps/web/src/lib/host-contract.ts';
+export { LEAVE_EVENT, mayFetch, UNFINISHED_LOCK } from '../../../apps/web/src/lib/host-contract.ts';

@@ -1,5 +1,11 @@
-import { UNFINISHED_LOCK } from '../host/editor.ts';
+import { wait } from '../api/request.ts';
+import { LEAVE_EVENT, UNFINISHED_LOCK } from '../host/editor.ts';
 import { confirmDialog } from './dialogs.ts';
+
+/** A disk that takes longer keeps nobody from leaving. */
+const LONGEST_STORING_MS = 2000;
+/** Marks a step in the history that was agreed to. */
+const AGREED = 'agreed';
 
 let canvasWouldLose = false;
 
@@ -8,11 +14,25 @@ export function holdCanvas(wouldLose: boolean): void {
   canvasWouldLose = wouldLose;
 }
 
+const framesIn = (page: Document): Window[] =>
+  [...page.querySelectorAll('iframe')].flatMap(({ contentWindow, contentDocument }) =>
+    contentWindow && contentDocument ? [contentWindow, ...framesIn(contentDocument)] : [],
+  );
+
+/** Has the editor store its last edits, and gives those writes: the browser drops them when their frame goes. */
+function beginToStore(): Promise<unknown>[] {
+  const writes: Promise<unknown>[] = [];
+  for (const frame of framesIn(document))
+    frame.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail: writes }));
+  return writes;
+}
+
 /**
- * Whether the tool in its frame may be taken away. The editor holds this lock during exports and imports, and while it
- * can't store a project.
+ * Whether the tool in its frame may be taken away, once the editor has stored what it could. It holds this lock during
+ * exports and imports, and while it can't store a project.
  */
-export async function mayLeaveTool(): Promise<boolean> {
+export async function mayLeaveTool(writes = beginToStore()): Promise<boolean> {
+  if (writes.length > 0) await Promise.race([Promise.allSettled(writes), wait(LONGEST_STORING_MS)]);
   // Without an encrypted line, a browser offers no locks, and the editor can't run.
   const { held = [] } = (await navigator.locks?.query()) ?? {};
   if (!canvasWouldLose && !held.some(({ name }) => name === UNFINISHED_LOCK)) return true;
@@ -25,13 +45,13 @@ export async function mayLeaveTool(): Promise<boolean> {
 /** Going back in the history follows no link that could ask. Gives what ends the watch. */
 export function askBeforeGoingBack(): () => void {
   const onNavigate = async (event: NavigateEvent) => {
-    const { navigationType, destination, cancelable } = event;
+    const { navigationType, destination, cancelable, info } = event;
     // Where another page is loaded, the browser asks.
-    if (!canvasWouldLose || navigationType !== 'traverse' || !destination.sameDocument || !cancelable) return;
+    if (navigationType !== 'traverse' || !destination.sameDocument || !cancelable || info === AGREED) return;
+    const writes = beginToStore();
+    if (!canvasWouldLose && writes.length === 0) return;
     event.preventDefault();
-    if (!(await mayLeaveTool())) return;
-    holdCanvas(false);
-    navigation.traverseTo(destination.key);
+    if (await mayLeaveTool(writes)) navigation.traverseTo(destination.key, { info: AGREED });
   };
   // Not every browser has it.
   window.navigation?.addEventListener('navigate', onNavigate);

@@ -21,6 +21,8 @@ export function saveWhenTakenAway({ project, save }: Pick<Editor, 'project' | 's
           project: { ...active, metadata: { ...active.metadata, duration, updatedAt: new Date() } },
         });
       };
+      // A large project takes until the user has answered the question whether to leave.
+      window.addEventListener('beforeunload', store, controller);
       window.addEventListener('pagehide', store, controller);
     },
     (error) => console.error('The last edits before the page closes may be lost', error),

@@ -3,6 +3,9 @@
 /** Held during work that would be lost with the editor's page; the Studio asks before it takes such a tool away. */
 export const UNFINISHED_LOCK = 'tavo-unfinished';
 
+/** Sent to the editor's window before the Studio takes it away. The list in `detail` takes what is worth waiting for. */
+export const LEAVE_EVENT = 'tavo-leave';
+
 /** This machine and its neighbours. The parsed host counts: 2130706433 is 127.0.0.1. */
 const PRIVATE_HOST = /^(localhost$|127\.|10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|\[)/;
 

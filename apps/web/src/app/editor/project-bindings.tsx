@@ -3,6 +3,7 @@ import { listenForShortcuts } from '../../actions/key-listener.ts';
 import { saveWhenTakenAway } from '../../editor/last-save.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { leaveField } from '../../lib/dom.ts';
+import { LEAVE_EVENT } from '../../lib/host-contract.ts';
 import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
 import { useEditorActions } from './use-editor-actions.ts';
 import { useEditorSelectionScope } from './use-editor-selection-scope.ts';
@@ -30,7 +31,14 @@ export function ProjectBindings() {
     const store = () => {
       if (document.hidden && save.getIsDirty()) void save.flush();
     };
+    const storeForHost = ({ detail: writes }: CustomEventInit<Promise<unknown>[]>) => {
+      leaveField();
+      if (save.getIsDirty()) writes?.push(save.flush());
+    };
     const controller = new AbortController();
+    window.addEventListener(LEAVE_EVENT, storeForHost, controller);
+    // Going back ends no typing by itself. Not every browser has it.
+    window.navigation?.addEventListener('navigate', leaveField, controller);
     window.addEventListener('beforeunload', ask, controller);
     document.addEventListener('visibilitychange', store, controller);
     return () => controller.abort();

@@ -277,14 +277,14 @@ export class ProjectManager extends Observable {
   }
 
   async renameProject({ id, name }: { id: string; name: string }): Promise<void> {
+    // Like any edit: its page may be taken away before it is stored.
+    if (this.#active?.metadata.id === id) return this.#changeActive({ name });
     const { storage, showError } = this.#services;
     const rename = async () => {
       const stored = await storage.loadProject({ id });
       if (!stored) return showError({ title: '프로젝트를 찾을 수 없어요' });
-      const changes = { name, updatedAt: new Date() };
-      const project = withMetadata(stored.project, changes);
+      const project = withMetadata(stored.project, { name, updatedAt: new Date() });
       await storage.saveProject({ project });
-      if (this.#active?.metadata.id === id) this.#active = withMetadata(this.#active, changes);
       this.updateMetadata(project);
     };
     try {
@@ -370,8 +370,12 @@ export class ProjectManager extends Observable {
   }
 
   updateThumbnail({ thumbnail }: { thumbnail: string }): void {
+    this.#changeActive({ thumbnail });
+  }
+
+  #changeActive(changes: Partial<ProjectMetadata>): void {
     if (!this.#active) return;
-    const project = withMetadata(this.#active, { thumbnail, updatedAt: new Date() });
+    const project = withMetadata(this.#active, { ...changes, updatedAt: new Date() });
     this.setActiveProject({ project });
     this.updateMetadata(project);
     this.#editor.save.markDirty();
