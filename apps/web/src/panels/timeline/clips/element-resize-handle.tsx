@@ -3,6 +3,9 @@ import type { ElementRef } from '../../../model/elements/types.ts';
 import type { TrimSide } from '../../../model/timeline/trim.ts';
 import { useTimeline } from '../timeline-context.ts';
 
+/** Half of its width lies on the clip. */
+export const HANDLE_REACH_PX = 6;
+
 export function ElementResizeHandle({ side, ...ref }: ElementRef & { side: TrimSide }) {
   const { trim } = useTimeline();
   const isLeft = side === 'left';

@@ -39,6 +39,11 @@ export class KeyframeDragController extends ClipGesture<TimelineInputs, Drag> {
     return state.kind === 'active' && keyframes.some(isAmong(state.keyframes)) ? state.deltaTicks : 0;
   }
 
+  /** Another gesture takes the press; a click may still select. */
+  notePress({ clientX }: DiamondEvent): void {
+    this.#pressX = clientX;
+  }
+
   onKeyframeMouseDown(event: DiamondEvent, pressed: readonly KeyframeRef[]): void {
     // The other buttons are the clip's: its menu acts on what they select.
     if (event.button !== 0) return;
@@ -51,7 +56,7 @@ export class KeyframeDragController extends ClipGesture<TimelineInputs, Drag> {
     if (!isSelected && !event.shiftKey && !isAdditive(event))
       selection.setSelectedKeyframes(selectKeyframes(pressed));
     const isOwn = (keyframe: KeyframeRef) => pressed.some((one) => isSameElement(one, keyframe));
-    this.#pressX = event.clientX;
+    this.notePress(event);
     this.setState({
       kind: 'pending',
       keyframes: isSelected ? selected.filter(isOwn) : pressed,

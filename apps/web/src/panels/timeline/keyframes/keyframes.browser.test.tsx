@@ -59,6 +59,18 @@ test('a click selects a diamond and seeks there; Shift takes a range, Ctrl takes
   expect(chosen()).toEqual(['Ao0']);
 });
 
+test('an edge is pulled where a diamond covers it, too', async () => {
+  const { editor, band, times, chosen, clips } = await open(channel(0, 1, 5));
+  await mouse.click(band(4));
+  await mouse.drag(band(4.94), { x: -100 });
+  await mouse.release();
+  expect([clips(), times(), chosen()]).toEqual([['A 0–3', 'B 3–8'], [0, 1, 3], []]);
+  editor.command.undo();
+  await mouse.drag(band(0.06), { x: 50 });
+  await mouse.release();
+  expect(clips()).toEqual(['A 1–5', 'B 5–10']);
+});
+
 test("a drag moves this clip's selected keys with their curve, in one step, and no farther than its end", async () => {
   const curve = { segmentToNext: 'bezier', rightHandle: { dt: 96000, dv: 0 } } as const;
   const { editor, lane, times, keysOf, chosen } = await open({

@@ -1,5 +1,5 @@
 import { Diamond } from 'lucide-react';
-import type { CSSProperties } from 'react';
+import type { CSSProperties, MouseEvent } from 'react';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { cn } from '../../../lib/cn.ts';
 import { useGestureView } from '../../../lib/gesture-controller.ts';
@@ -13,6 +13,7 @@ import { getExpandedRows } from '../../../model/timeline/lanes.ts';
 import { KEYFRAME_DIAMOND_SIZE_PX, KEYFRAME_LANE_HEIGHT_PX } from '../../../model/timeline/layout.ts';
 import type { KeyframeRef } from '../../../model/timeline/types.ts';
 import { SelectionBox } from '../../../ui/selectable/selection-box.tsx';
+import { HANDLE_REACH_PX } from '../clips/element-resize-handle.tsx';
 import { useTimeline } from '../timeline-context.ts';
 import { useKeyframeBoxSelect } from './use-keyframe-box-select.ts';
 
@@ -67,8 +68,21 @@ function KeyframeDiamond({ element, keyframes, orderedKeyframes, time }: Keyfram
 export function KeyframeIndicators({ element, clip, style }: KeyframesProps) {
   const all = listKeyframes(element, clip).toSorted((a, b) => a.time - b.time);
   const orderedKeyframes = all.map(({ ref }) => ref);
+  const { keyDrag, trim } = useTimeline();
+  /** Where a diamond covers the edge, a drag still trims the clip, and a click selects the key. */
+  const pressEdge = (event: MouseEvent) => {
+    const { left, right } = event.currentTarget.getBoundingClientRect();
+    const isLeft = event.clientX < left + HANDLE_REACH_PX;
+    if (event.button !== 0 || (!isLeft && event.clientX < right - HANDLE_REACH_PX)) return;
+    keyDrag.notePress(event);
+    trim.onResizeStart(event, clip, isLeft ? 'left' : 'right');
+  };
   return (
-    <div className="@min-[40px]:block absolute inset-x-0 top-0 hidden overflow-hidden" style={style}>
+    <div
+      className="@min-[40px]:block absolute inset-x-0 top-0 hidden overflow-hidden"
+      style={style}
+      onMouseDownCapture={pressEdge}
+    >
       {[...groupBy(all, ({ time }) => time)].map(([time, keyed]) => (
         <KeyframeDiamond
           key={time}
