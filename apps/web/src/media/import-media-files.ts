@@ -37,6 +37,7 @@ export async function importMediaFiles(input: {
     const assetNames: string[] = [];
     for (const asset of await processMediaAssets({ files, onProgress })) {
       if (await store(asset)) assetNames.push(asset.name);
+      else toast.error(`${asset.name} 파일을 저장하지 못했어요`);
     }
     return { uploadedCount: assetNames.length, assetNames };
   };

@@ -39,6 +39,35 @@ test('of a text and a picture, the picture is imported', async () => {
   expect(progress).toEqual([50]);
 });
 
+test('a file that cannot be stored is named, and the others go on', async () => {
+  const { editor, stored } = await editorWith();
+  const { saveMediaAsset } = stored.storage;
+  vi.spyOn(stored.storage, 'saveMediaAsset').mockImplementation(async (input) => {
+    if (input.mediaAsset.name === 'b.png') throw new DOMException('', 'NotReadableError');
+    await saveMediaAsset(input);
+  });
+  await importMediaFiles({ editor, files: await Promise.all(['a.png', 'b.png', 'c.png'].map(pictureFile)) });
+  await expect.poll(notices).toEqual(['b.png 파일을 저장하지 못했어요', '2 media assets have been uploaded']);
+});
+
+test('a half copied picture is imported with a word about it, unless nothing of it can be seen', async () => {
+  const canvas = new OffscreenCanvas(400, 400);
+  const context = canvas.getContext('2d');
+  const empty = await canvas.convertToBlob();
+  for (let x = 0; x < 400; x++) context?.fillRect(x, 0, 1, 400 * Math.sin(x) ** 2);
+  const type = 'image/jpeg';
+  const photo = await canvas.convertToBlob({ type });
+  const assets = await process(
+    new File([empty], 'empty.png', { type: 'image/png' }),
+    new File([photo.slice(0, photo.size / 2)], 'half.jpg', { type }),
+    new File([photo.slice(0, 640)], 'head.jpg', { type }),
+  );
+  expect(assets.map(({ name }) => name)).toEqual(['empty.png', 'half.jpg']);
+  await expect
+    .poll(notices)
+    .toEqual(['Failed to process head.jpg', 'half.jpg 파일이 손상돼서 일부만 보여요']);
+});
+
 test('a small drawing keeps its size and gets a large thumbnail', async () => {
   const svg = '<svg xmlns="http://www.w3.org/2000/svg" width="32" height="16"/>';
   const [asset] = await process(new File([svg], 'icon.svg', { type: 'image/svg+xml' }));
@@ -119,10 +148,10 @@ test('a file that is stored after its project was left stays with that project, 
   expect(holds.mock.calls.filter(([name]) => name === 'tavo-unfinished')).toHaveLength(3);
 });
 
-test("a telephone's film is one, though the system knows no type for its name", async () => {
-  const film = await filmFile({ frames: 5 });
+test("a telephone's film is one, though the system knows no type for its name, and stands upright", async () => {
+  const film = await filmFile({ frames: 5, rotation: 90 });
   const [asset] = await process(new File([film], 'IMG_0042.MOV'));
-  expect(asset).toMatchObject({ type: 'video', width: 320 });
+  expect(asset).toMatchObject({ type: 'video', width: 180, height: 320 });
 });
 
 test('a film that cannot be shown is imported with a word about it; one that cannot be read is not', async () => {

@@ -4,6 +4,7 @@ import { ALL_FORMATS, BlobSource, Input } from 'mediabunny';
 import { toast } from 'sonner';
 import { decodeWhole } from '../audio/decode-whole.ts';
 import { openSound } from '../audio/sound-source.ts';
+import { createCanvasSurface } from '../lib/canvas-surface.ts';
 import { messageOf } from '../lib/message-of.ts';
 import type { MediaAsset, MediaType } from '../model/project/types.ts';
 import { renderThumbnailDataUrl } from '../render/thumbnail.ts';
@@ -26,7 +27,9 @@ const VECTOR_SIDE = 640;
 async function readImage(file: File): Promise<MediaDetails> {
   const picture = await loadPicture(file);
   const { naturalWidth: width, naturalHeight: height } = picture;
-  const scale = file.type.startsWith('image/svg') ? Math.ceil(VECTOR_SIDE / Math.max(width, height)) : 1;
+  const isVector = file.type.startsWith('image/svg');
+  if (!isVector) await checkPixels(file, picture);
+  const scale = isVector ? Math.ceil(VECTOR_SIDE / Math.max(width, height)) : 1;
   const thumbnailUrl = renderThumbnailDataUrl({
     width: width * scale,
     height: height * scale,
@@ -47,6 +50,19 @@ async function loadPicture(file: File): Promise<HTMLImageElement> {
   } finally {
     URL.revokeObjectURL(url);
   }
+}
+
+/** An element also takes a damaged picture, and shows what it can read of it: that may be nothing but its size. */
+async function checkPixels(file: File, picture: HTMLImageElement): Promise<void> {
+  const side = 64;
+  const { context } = createCanvasSurface({ width: side, height: side, willReadFrequently: true });
+  context.drawImage(picture, 0, 0, side, side);
+  const opacities = context.getImageData(0, 0, side, side).data.filter((_, index) => index % 4 === 3);
+  if (!opacities.includes(0)) return;
+  const whole = await createImageBitmap(file).catch(() => null);
+  if (whole) return whole.close();
+  if (opacities.every((opacity) => opacity === 0)) throw new Error('Could not load image');
+  toast.error(`${file.name} 파일이 손상돼서 일부만 보여요`, LASTING);
 }
 
 /** Long enough for the advice that comes with it. */
