@@ -122,18 +122,25 @@ export const version10 = {
           elements: [
             {
               ...span,
+              trimEnd: 0.25,
               id: 'clip',
               type: 'video',
               mediaId: 'm1',
               transform: { scale: 1, position: { x: 0, y: 7 }, rotate: 0 },
               animations: {
                 channels: {
-                  'transform.scale': { valueKind: 'number', keyframes: [key('k1', 0, 1), key('k2', 1, 2)] },
+                  'transform.scale': {
+                    valueKind: 'number',
+                    keyframes: [key('k1', 0, 1, 'hold'), key('k2', 1, 2)],
+                  },
                   'transform.position.x': {
                     valueKind: 'number',
-                    keyframes: [key('k3', 0, 0), key('k4', 2, 100)],
+                    keyframes: [key('k3', 0, 0), key('k4', 1.5, 75)],
                   },
-                  'transform.position.y': { valueKind: 'number', keyframes: [key('k5', 1, 50, 'hold')] },
+                  'transform.position.y': {
+                    valueKind: 'number',
+                    keyframes: [key('k5', 1, 50, 'hold'), key('k6', 2, 90)],
+                  },
                 },
               },
               masks: [
@@ -142,6 +149,7 @@ export const version10 = {
                   type: 'split',
                   params: { position: 0.75, rotation: 90 },
                   feather: 4,
+                  inverted: true,
                   stroke: { color: '#00ff00', width: 2 },
                 },
               ],

@@ -104,6 +104,13 @@ it.each([
   expect(Math.min(...differences)).toBeLessThan(1e-4);
 });
 
+it('leaves a muted track silent, whatever its volume keys say', async () => {
+  const scene = await sceneOf({ animations: { volume: { keys: [key(0, -20), key(SECOND, 0)] } } });
+  const audio = scene.tracks.audio.map((track) => ({ ...track, muted: true }));
+  const heard = await play({ scene: { ...scene, tracks: { ...scene.tracks, audio } }, from: 0, seconds: 1 });
+  expect(heard.every((sample) => sample === 0)).toBe(true);
+});
+
 it.each([false, true])('tries a source again that failed the last time (reversed: %s)', async (reversed) => {
   playOffline(1);
   const warn = vi.spyOn(console, 'warn').mockReturnValue();

@@ -105,3 +105,14 @@ it('puts copies on new tracks above everything, and copied sound just below the 
   ]);
   expect(second.map(({ trackId }) => overlay.findIndex(({ id }) => id === trackId))).toEqual([1, 0]);
 });
+
+it('ties the copies of grouped clips to each other, not to the originals', async () => {
+  const { editor } = await editorWith(
+    clip('a', { from: 0, to: 1 }, { groupId: 'g' }),
+    clip('b', { from: 1, to: 2 }, { groupId: 'g' }),
+  );
+  const copies = editor.timeline.duplicateElements({ elements: [onMain(editor, 'a'), onMain(editor, 'b')] });
+  const [first, second] = copies.map((copy) => editor.timeline.getElementByRef(copy)?.groupId);
+  expect(first).toBe(second);
+  expect([undefined, 'g']).not.toContain(first);
+});

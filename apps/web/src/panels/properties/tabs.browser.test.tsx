@@ -33,7 +33,10 @@ describe('the speed', () => {
     expect(state()).toEqual([undefined, 4]);
     await page.getByRole('switch', { name: '음높이 유지 안 함' }).click();
     expect(state()).toEqual([{ rate: 1, maintainPitch: true }, 4]);
-    expect(undoAll()).toBe(3);
+    await field.click();
+    await userEvent.keyboard('2{Enter}');
+    expect(state()).toEqual([{ rate: 2, maintainPitch: true }, 2]);
+    expect(undoAll()).toBe(4);
   });
 
   test('is dragged finely below 1, also while its field has the focus', async () => {

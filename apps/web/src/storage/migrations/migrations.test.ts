@@ -111,21 +111,25 @@ describe('projects of old versions', () => {
   test('10: keyframes of scale and position, and a split mask', async () => {
     const { tracks } = await read('v10');
     const [clip] = tracks.main.elements;
+    expect(clip).toMatchObject({ trimStart: 60_000, trimEnd: 30_000 });
+    for (const path of ['transform.scaleX', 'transform.scaleY'])
+      expect(clip.animations[path].keys).toMatchObject([
+        { time: 0, value: 1, segmentToNext: 'step' },
+        { time: 120_000, value: 2, segmentToNext: 'linear' },
+      ]);
     const keysOf = (path: string) => clip.animations[path].keys.map((key: Untyped) => [key.time, key.value]);
-    expect(keysOf('transform.scaleX')).toEqual([
-      [0, 1],
-      [120_000, 2],
-    ]);
     // Each axis has a key wherever one of them had.
     expect(keysOf('transform.positionX')).toEqual([
       [0, 0],
       [120_000, 50],
-      [240_000, 100],
+      [180_000, 75],
+      [240_000, 75],
     ]);
     expect(keysOf('transform.positionY')).toEqual([
       [0, 50],
       [120_000, 50],
-      [240_000, 50],
+      [180_000, 50],
+      [240_000, 90],
     ]);
     const { x, y, centerX, centerY, ...params } = clip.masks[0].params;
     expect([x, y]).toEqual([expect.closeTo(0), 0.25]);
@@ -133,7 +137,7 @@ describe('projects of old versions', () => {
     expect(params).toEqual({
       rotation: 90,
       feather: 4,
-      inverted: false,
+      inverted: true,
       strokeColor: '#00ff00',
       strokeWidth: 2,
       strokeAlign: 'center',
