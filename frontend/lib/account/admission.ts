@@ -5,7 +5,7 @@ import { sayDialog } from '../ui/dialogs.ts';
 /** For a page that belongs in the host's frame. */
 export const isEmbedded = (): boolean => Boolean(new URLSearchParams(location.search).get('embed'));
 
-/** Gives nobody when the service says so. While it says nothing, a page can only be opened again. */
+/** Nobody when the service says so. While it says nothing, it is asked again as often as the user wants. */
 export async function findUser(): Promise<User | undefined> {
   try {
     return await studioApi.me();

@@ -16,16 +16,17 @@ function useSameAccount(userId: string | undefined): void {
     // A frame belongs to a page that looks after it.
     if (!userId || window.parent !== window) return;
     let lookedAt = 0;
-    let telling = false;
+    /** While it is told already, and once somebody else has signed in here. */
+    let isSettled = false;
     const look = async () => {
       lookedAt = Date.now();
       const me = await studioApi.me().catch(() => undefined);
-      if (telling || !me || me.user_id === userId) return;
-      telling = true;
+      if (isSettled || !me || me.user_id === userId) return;
+      isSettled = true;
       await sayDialog(
         `다른 창에서 ${me.nickname || me.user_id} 계정으로 로그인했어요. 이 창도 새로 불러옵니다.`,
       );
-      telling = false;
+      isSettled = false;
       location.reload();
     };
     const onMessage = ({ data }: MessageEvent) =>
@@ -36,6 +37,7 @@ function useSameAccount(userId: string | undefined): void {
     addEventListener('message', onMessage);
     document.addEventListener('visibilitychange', onVisible);
     return () => {
+      isSettled = true;
       removeEventListener('focus', look);
       removeEventListener('message', onMessage);
       document.removeEventListener('visibilitychange', onVisible);
