@@ -21,7 +21,7 @@ export function Toaster() {
         {
           fontFamily: 'inherit',
           '--normal-bg': 'var(--popover)',
-          '--normal-text': 'var(--popover-foreground)',
+          '--normal-text': 'var(--foreground)',
           '--normal-border': 'var(--border)',
         } as CSSProperties
       }

@@ -1,4 +1,4 @@
-import { Toaster, toast } from 'sonner';
+import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { clip, editorWith, makeGate } from '../../../testing/editor.ts';
@@ -9,6 +9,7 @@ import { EditorCore } from '../../editor/core.ts';
 import type { ExportResult } from '../../export/types.ts';
 import { UNFINISHED_LOCK } from '../../lib/host-contract.ts';
 import { readFreeDiskBytes } from '../../storage/quota.ts';
+import { Toaster } from '../../ui/toaster.tsx';
 import { ExportButton } from './export-button.tsx';
 
 vi.mock('../../storage/quota.ts', { spy: true });
@@ -131,13 +132,17 @@ test('a film that did not reach the library is sent again, without being made an
   await expect.element(page.getByText('서버에 연결하지 못했습니다')).toBeVisible();
   await expect.element(start).toBeEnabled();
   expect(await isPageHeld()).toBe(true);
-  await dialog.getByRole('button', { name: '닫기' }).last().click();
-  await page.getByRole('button', { name: '다시 시도' }).click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(dialog).not.toBeInTheDocument();
+  const again = page.getByRole('button', { name: '다시 시도' });
+  expect(getComputedStyle(again.element()).backgroundColor).not.toBe('rgba(0, 0, 0, 0)');
+  await again.click();
   await expect.poll(() => sent).toBe(2);
   expect(await isPageHeld()).toBe(true);
   gates[1]?.open();
   await expect.element(page.getByText('서버에 연결하지 못했어요')).toBeVisible();
-  await page.getByRole('button', { name: '다시 시도' }).click();
+  await expect.element(page.getByText('서버에 연결하지 못했습니다')).not.toBeInTheDocument();
+  await again.click();
   await expect.element(page.getByText(/라이브러리에 저장했어요/)).toBeVisible();
   await expect.poll(isPageHeld).toBe(false);
   expect([sent, exportProject.mock.calls.length]).toEqual([2, 1]);
