@@ -18,7 +18,7 @@ type Connect = (way: Way, done?: (error: unknown, socket?: Socket) => void) => S
 const WAITING_MS = 2000;
 const PROXY_PATIENCE_MS = 20_000;
 const THIS_MACHINE = /^(localhost$|127\.|::1$)/;
-/** Where kinds of Linux keep the certificates that they trust. */
+/** Where a Linux keeps the certificates that it trusts. */
 const BUNDLES = [
   '/etc/ssl/certs/ca-certificates.crt',
   '/etc/pki/tls/certs/ca-bundle.crt',
