@@ -41,11 +41,12 @@ async function produce(program: Program, args: readonly string[], place: Workpla
 
 /**
  * Whether the end of a PDF is missing, as after a download that broke off. Programs mend such a one without a word, and
- * leave out the pages that were lost. Strange text behind a whole PDF does no harm.
+ * leave out the pages that were lost. Each part of a PDF ends with the place of its table; what stands behind the last
+ * one does no harm, unless it holds objects.
  */
 export function isCutOff(bytes: Uint8Array): boolean {
   const file = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const end = Math.max(0, file.lastIndexOf('%%EOF'));
+  const end = Math.max(0, file.lastIndexOf('startxref'));
   return file.subarray(0, 1024).includes('%PDF-') && file.includes(' obj', end);
 }
 
