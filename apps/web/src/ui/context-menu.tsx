@@ -80,7 +80,7 @@ export const ContextMenuItem = ({
     {icon && <IconBox>{icon}</IconBox>}
     {children}
     {textRight && (
-      <span className="ml-auto pl-4 text-[0.6rem] text-muted-foreground tracking-widest">{textRight}</span>
+      <ContextMenuShortcut className="text-[0.6rem] opacity-100">{textRight}</ContextMenuShortcut>
     )}
   </Primitive.Item>
 );
