@@ -161,7 +161,7 @@ test('captions that land while a title is typed take neither its text nor the ne
   expect([undoAll(), params('content')]).toEqual([2, ['기본 텍스트']]);
 });
 
-test('a font that arrives while a title is typed leaves the text as it is', async () => {
+test('a font that arrives while a title is typed leaves the text as it is, and is taken back alone', async () => {
   const { editor, params } = await openPanel(title());
   const gate = makeGate();
   vi.spyOn(document.fonts, 'load').mockImplementation(() => gate.opened.then(() => []));
@@ -172,6 +172,8 @@ test('a font that arrives while a title is typed leaves the text as it is', asyn
   gate.open();
   await expect.poll(() => params('fontFamily')).toEqual(['Black Han Sans']);
   expect(editor.timeline.getPreviewTracks()?.main.elements[0]?.params.content).toBe('새 제목');
+  editor.command.undo();
+  expect([params('fontFamily'), params('content')]).toEqual([['Pretendard'], ['새 제목']]);
 });
 
 test('switches show what depends on them', async () => {

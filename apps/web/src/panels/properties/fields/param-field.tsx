@@ -92,7 +92,13 @@ const CONTROLS: Readonly<Record<ParamType, (props: ParamControlProps) => ReactNo
   ),
   color: (props) => <ColorParamValue {...props} />,
   font: (props) => (
-    <FontPicker defaultValue={String(props.value)} onValueChange={(family) => choose(props, family)} />
+    <FontPicker
+      defaultValue={String(props.value)}
+      onValueChange={(family) => {
+        props.onCommit(); // what was typed while the font loaded is a step of its own
+        choose(props, family);
+      }}
+    />
   ),
   text: ({ value, ...props }) => <TextField {...props} value={String(value)} />,
 };
