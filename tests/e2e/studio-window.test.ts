@@ -176,6 +176,20 @@ test('a medium that the address brings to the editor is imported once, however o
   await page.frameLocator('iframe').getByRole('button', { name: '새 채팅' }).waitFor();
 });
 
+test('a name that is still being typed is kept when the window closes, once the user agrees', async () => {
+  const page = await visit('/editor/projects');
+  const next = await page.context().newPage();
+  await page.getByRole('button', { name: '새 프로젝트' }).first().click();
+  await page.getByRole('textbox', { name: '프로젝트 이름' }).click();
+  await page.getByRole('textbox', { name: '프로젝트 이름' }).fill('제주');
+  const closed = page.waitForEvent('close');
+  page.on('dialog', (question) => question.accept());
+  await page.close({ runBeforeUnload: true });
+  await closed;
+  await next.goto('/editor/projects');
+  await next.getByRole('link', { name: /제주/ }).waitFor();
+});
+
 test('a press on the ruler gives the editor the keys, wherever they were', async () => {
   const page = await visit('/editor/projects');
   await signUp(page);
