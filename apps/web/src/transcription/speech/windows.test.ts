@@ -16,8 +16,13 @@ function room(seconds: number, ...speech: Span[]): Float32Array {
 /** The same with a fan. */
 const hum = (audio: Float32Array) => audio.map((sample) => Math.hypot(sample, 0.0025));
 
+/** Blanks make the texts as long as their sentences. */
 const answer = (sentences: Sentence[], more: Partial<Answer> = {}): Answer => ({
-  sentences: sentences.map(([text, start, end]) => ({ text, start, end })),
+  sentences: sentences.map(([text, start, end]) => ({
+    text: more.words ? text : text.padEnd(300),
+    start,
+    end,
+  })),
   isComplete: true,
   words: [],
   ...more,
@@ -37,7 +42,7 @@ async function hear(audio: Float32Array, answers: Answer[]) {
       return answers[windows.length - 1] ?? answer([]);
     },
   });
-  const said = sentences.map(({ text, start, end }): Sentence => [text, round(start), round(end)]);
+  const said = sentences.map(({ text, start, end }): Sentence => [text.trim(), round(start), round(end)]);
   return { windows, said, words: words.map(({ text }) => text), progress };
 }
 
@@ -295,4 +300,16 @@ test('words go with their sentences', async () => {
     { words },
   );
   expect(await hear(room(35, [0, 35]), [first])).toMatchObject({ words: [' Yes.', ' I', ' do.'] });
+});
+
+test('a sentence behind music begins when it is said, one before a pause with its window', async () => {
+  const answers = ['Behind the music', 'Before the pause'].map((text) => ({
+    ...answer([]),
+    sentences: [{ text, start: 0, end: 20 }],
+  }));
+  const { said } = await hear(room(53, [0, 20], [30, 32], [50, 53]), answers);
+  expect(said).toEqual([
+    ['Behind the music', 17.4, 20],
+    ['Before the pause', 29.8, 49.8],
+  ]);
 });

@@ -48,7 +48,9 @@ export async function hearInWindows(input: {
     const isLast = start + window.length === audio.length;
     const whole = findWholeSentences(answer, window.length / RATE, isLast);
     const place = placeAt(start / RATE, audio.length / RATE);
-    sentences.push(...whole.map(place));
+    sentences.push(
+      ...whole.map(place).map((one) => (one.start === start / RATE ? skipMusic(audio, one) : one)),
+    );
     words.push(...findWordsOf(whole, answer.words).map(place));
     const end = start + Math.round(RATE * (whole.length > 0 ? Math.max(...whole.map(({ end }) => end)) : 5));
     const isHeardOut = whole.length > 0 && whole.length === answer.sentences.length;
@@ -125,6 +127,15 @@ function findLoop({ sentences }: Answer): number | undefined {
       /\S\s+\S/.test(text) && [1, 2, 3].every((later) => sentences[index + later]?.text === text),
   );
   return first < 0 ? undefined : first;
+}
+
+/** In a window that begins with music the first sentence begins with it, too, even if it is said much later. */
+function skipMusic(audio: Float32Array, sentence: TranscriptionSegment): TranscriptionSegment {
+  const { text, start, end } = sentence;
+  // Said slowly. A syllable takes three bytes in Korean.
+  const seconds = 1 + new TextEncoder().encode(text).length / 10;
+  const isSaidAtEnd = measureStillness(audio, Math.round(RATE * (end - 0.5))) === 0;
+  return isSaidAtEnd && end - start > seconds + 5 ? { text, start: end - seconds, end } : sentence;
 }
 
 function findWordsOf(sentences: readonly TranscriptionSegment[], words: readonly TranscriptionWord[]) {
