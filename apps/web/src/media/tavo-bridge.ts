@@ -49,9 +49,9 @@ export async function saveToTavoLibrary(input: {
   const { file, name, thumbnailDataUrl } = input;
   if (file.size > LARGEST_LIBRARY_FILE) throw new Error('파일이 너무 커서 라이브러리에 저장할 수 없어요.');
   const newest = await findNewest(name);
-  if (!newestBefore.has(file)) newestBefore.set(file, newest);
   const before = newestBefore.get(file);
-  if (newest && before !== undefined && newest !== before) return;
+  if (before === undefined) newestBefore.set(file, newest);
+  else if (newest && newest !== before) return;
   const rest = JSON.stringify({ name, thumbnail_data_url: thumbnailDataUrl });
   const data = await encodeBase64(file);
   const response = await fetch('/api/uploads/editor', {
