@@ -26,12 +26,13 @@ export async function keepResult(
   newMark = since,
 ): Promise<Workflow | undefined> {
   if (!workflow.id || workflow.builtin) return undefined;
-  return inTurn(workflow.id, async () => {
+  const keep = async () => {
     const saved = await studioApi.getWorkflow(workflow.id);
     const { name, description, emoji, graph } = saved;
-    if (!graph.nodes.some((node) => node.id === id && node.since === since)) return undefined;
+    const isTheirs = (node: WorkflowNode) => node.id === id && [since, newMark].includes(node.since);
+    if (!graph.nodes.some(isTheirs)) return undefined;
     const nodes = graph.nodes.map((node) =>
-      node.id === id ? { ...node, since: newMark, ...(chat && { sid }) } : node,
+      isTheirs(node) ? { ...node, since: newMark, ...(chat && { sid }) } : node,
     );
     const kept = {
       ...{ name, description, emoji },
@@ -42,8 +43,11 @@ export async function keepResult(
     };
     await studioApi.upsertWorkflow(kept, workflow.id);
     return { ...saved, ...kept };
-  }).catch((error) => {
+  };
+  const unlessFinal = (error: unknown) => {
     if (!isFinal(error)) throw error;
     return undefined;
-  });
+  };
+  // Kept twice, it is the same: an answer that was lost is no reason to worry the user.
+  return inTurn(workflow.id, () => keep().catch(unlessFinal).catch(keep)).catch(unlessFinal);
 }

@@ -94,7 +94,12 @@ export function takeStored(stored: Workflow): void {
     outputs: withNews(outputs, theirs.outputs),
     chats: withNews(chats, theirs.chats),
     states: withNews(states, theirs.states),
-    savedWorkflow: { ...before, ...theirs, graph: { ...before.graph, nodes: known } },
+    savedWorkflow: {
+      ...before,
+      ...theirs,
+      outputs: { ...before.outputs, ...theirs.outputs }, // with what only fills the cards
+      graph: { ...before.graph, nodes: known },
+    },
   });
   noteValues(only(theirs.outputs, (id) => news.includes(id) && theirs.outputs[id] !== outputs[id]));
 }
