@@ -1,21 +1,11 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { canvasUser, ref } from './canvas-user.ts';
+import { canvasUser, ref, stretchJobs } from './canvas-user.ts';
 
-/** Jobs seem to go on, and the library to have nothing of them, until the given function is called. */
+/** Jobs go on until the given function is called. */
 async function holdJobs(page: Page) {
   let held = true;
-  await page.context().route('**/api/generate/jobs**', async (route) => {
-    try {
-      const job = await (await route.fetch()).json();
-      await route.fulfill({ json: held ? { job_id: job.job_id, state: 'running' } : job });
-    } catch {
-      // Its page has gone.
-    }
-  });
-  await page
-    .context()
-    .route('**/api/generations?*', (route) => (held ? route.fulfill({ json: [] }) : route.continue()));
+  await stretchJobs(page, () => !held);
   return () => {
     held = false;
   };

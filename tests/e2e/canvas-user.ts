@@ -1,6 +1,12 @@
 import type { Locator, Page } from 'playwright';
 import { expect } from 'vitest';
-import type { Workflow, WorkflowNode, WorkflowRun } from '../../frontend/lib/api/index.ts';
+import type {
+  Generation,
+  GenerationJob,
+  Workflow,
+  WorkflowNode,
+  WorkflowRun,
+} from '../../frontend/lib/api/index.ts';
 import { signUp, visit } from './visitor.ts';
 
 export const ref = (id: string) => `{{${id}.output}}`;
@@ -8,6 +14,33 @@ export const ref = (id: string) => `{{${id}.output}}`;
 export async function middleOf(locator: Locator): Promise<[number, number]> {
   const { x = 0, y = 0, width = 0, height = 0 } = (await locator.boundingBox()) ?? {};
   return [x + width / 2, y + height / 2];
+}
+
+/**
+ * The sample models answer at once. In all windows of this user, a job seems to go on, and the library to have nothing of
+ * it, until `isDone` says that one which began then is done.
+ */
+export async function stretchJobs(page: Page, isDone: (begun: number) => boolean): Promise<void> {
+  const begun = new Map<number, number>();
+  const isHidden = (id: number) => begun.has(id) && !isDone(begun.get(id) ?? 0);
+  const change = (path: string, changed: (answer: unknown) => unknown) =>
+    page.context().route(path, async (route) => {
+      try {
+        const response = await route.fetch();
+        await route.fulfill({ response, json: changed(await response.json()) });
+      } catch {
+        // Its page has gone.
+      }
+    });
+  await change('**/api/generate/jobs**', (answer) => {
+    const job = answer as GenerationJob;
+    const id = job.generation_id ?? 0;
+    if (id && !begun.has(id)) begun.set(id, Date.now());
+    return isHidden(id) ? { job_id: job.job_id, state: 'running' } : job;
+  });
+  await change('**/api/generations?*', (answer) =>
+    (answer as Generation[]).filter(({ id }) => !isHidden(id)),
+  );
 }
 
 /** The moves of someone who works in the Canvas, in one window. */
