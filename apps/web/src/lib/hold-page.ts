@@ -1,5 +1,14 @@
 import { UNFINISHED_LOCK } from './host-contract.ts';
 
-/** Does work that would be lost with this page. */
-export const holdPage = <Result>(work: () => Promise<Result>) =>
-  navigator.locks.request(UNFINISHED_LOCK, { mode: 'shared' }, work);
+const ask = (event: Event) => event.preventDefault();
+let running = 0;
+
+/** Does work that would be lost with this page: the Studio sees the lock, and the browser asks whoever closes the page. */
+export async function holdPage<Result>(work: () => Promise<Result>): Promise<Result> {
+  if (running++ === 0) addEventListener('beforeunload', ask);
+  try {
+    return await navigator.locks.request(UNFINISHED_LOCK, { mode: 'shared' }, work);
+  } finally {
+    if (--running === 0) removeEventListener('beforeunload', ask);
+  }
+}

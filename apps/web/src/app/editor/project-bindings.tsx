@@ -25,7 +25,7 @@ export function ProjectBindings() {
   useEffect(() => {
     const ask = (event: BeforeUnloadEvent) => {
       leaveField();
-      if (save.getIsDirty() || project.getExportState().isExporting) event.preventDefault();
+      if (save.getIsDirty()) event.preventDefault();
     };
     // A window out of sight may be closed without a question.
     const store = () => {
@@ -42,7 +42,7 @@ export function ProjectBindings() {
     window.addEventListener('beforeunload', ask, controller);
     document.addEventListener('visibilitychange', store, controller);
     return () => controller.abort();
-  }, [project, save]);
+  }, [save]);
 
   useEffect(() => saveWhenTakenAway({ project, save }), [project, save]);
 

@@ -120,7 +120,8 @@ test('a film that did not reach the library is sent again, without being made an
     return upload?.() ?? Response.json({});
   });
   const isPageHeld = async () =>
-    ((await navigator.locks.query()).held ?? []).some(({ name }) => name === UNFINISHED_LOCK);
+    ((await navigator.locks.query()).held ?? []).some(({ name }) => name === UNFINISHED_LOCK) &&
+    !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   await box(/파일로/).click();
   await box(/편집기 미디어/).click();
   await box(/라이브러리/).click();
