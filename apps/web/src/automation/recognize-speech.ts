@@ -1,4 +1,5 @@
 import type { Editor } from '../editor/editor.ts';
+import { rememberOpen } from '../editor/remember-open.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 import type { TranscriptionResult } from '../transcription/speech/messages.ts';
 import {
@@ -9,7 +10,6 @@ import {
 } from '../transcription/speech/models.ts';
 import { type TranscriptionProgress, transcriptionService } from '../transcription/speech/service.ts';
 import { readSpeechSamples } from '../transcription/speech/speech-samples.ts';
-import { guardOpen } from './late-result.ts';
 
 /**
  * What is said on tracks of the open project. The models hear one sound at a time: a run for a project that was closed
@@ -24,11 +24,10 @@ export async function recognizeSpeech(input: {
   onProgress: (progress: TranscriptionProgress) => void;
 }): Promise<TranscriptionResult & { seconds: number }> {
   const { editor, tracks, language, preference, onMixed, onProgress } = input;
-  const requireSameProject = guardOpen(editor, 'project');
+  const isSameProject = rememberOpen(editor, 'project');
   const audioData = await readSpeechSamples({ tracks, mediaAssets: editor.media.getAssets(), onMixed });
   const modelId = pickTranscriptionModel({ hasWebGPU: await hasWebGPU(), preference });
-  requireSameProject();
-  transcriptionService.cancel();
+  if (isSameProject()) transcriptionService.cancel();
   const result = await transcriptionService.transcribe({ audioData, language, modelId, onProgress });
   return { ...result, seconds: audioData.length / DEFAULT_TRANSCRIPTION_SAMPLE_RATE };
 }

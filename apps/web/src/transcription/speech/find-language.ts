@@ -1,4 +1,5 @@
-import { findSound, WINDOW } from './windows.ts';
+import { findSound } from './find-sound.ts';
+import { WINDOW } from './windows.ts';
 
 export interface LanguageGuess {
   readonly language: string;

@@ -7,15 +7,10 @@
  *                                                        [-------------- 30 s --------------]
  */
 import type { TranscriptionSegment, TranscriptionWord } from '../caption-chunks.ts';
+import { findSound, isStillAt, SHORTEST_SECONDS, skipRest } from './find-sound.ts';
 import { DEFAULT_TRANSCRIPTION_SAMPLE_RATE as RATE } from './models.ts';
 
 export const WINDOW = 30 * RATE;
-const TENTH = RATE / 10;
-/** Fixed: a level taken from the loudest moment would skip a soft voice after a bang. */
-const QUIET_LEVEL = 0.002;
-/** So long, speech never keeps its level within this factor, not even over a noise that is nearly as loud. */
-const STEADY = { seconds: 1.5, factor: 1.8 };
-const SHORTEST_SECONDS = 0.2;
 
 /** What a model hears in a window; seconds count from the window's start. */
 export interface Answer {
@@ -65,48 +60,6 @@ export async function hearInWindows(input: {
   return { sentences, words };
 }
 
-/** Where the next speech may be, less a moment: words begin softly. The end, if less than so much is left. */
-export function findSound(audio: Float32Array, from = 0, leastSeconds = SHORTEST_SECONDS): number {
-  let at = from;
-  while (at < audio.length) {
-    const still = measureStillness(audio, at);
-    if (still === 0) {
-      const start = Math.max(from, at - 2 * TENTH);
-      return audio.length - start < leastSeconds * RATE ? audio.length : start;
-    }
-    at += still;
-  }
-  return audio.length;
-}
-
-/** A word rings on behind the end that its sentence is given. Heard alone before quiet, that rest becomes a word. */
-function skipRest(audio: Float32Array, from: number): number {
-  for (let at = from; at < from + 5 * TENTH; at += TENTH) {
-    if (measureStillness(audio, at) > 0) return at;
-  }
-  return from;
-}
-
-/** For how many samples it is quiet from here on, or only hums or hisses. */
-function measureStillness(audio: Float32Array, from: number): number {
-  let [softest, loudest] = [Infinity, 0];
-  let at = from;
-  for (; at < audio.length; at += TENTH) {
-    const level = measureLevel(audio.subarray(at, at + TENTH));
-    if (at === from && level < QUIET_LEVEL) return TENTH;
-    softest = Math.min(softest, level);
-    loudest = Math.max(loudest, level);
-    if (loudest > STEADY.factor * softest) break;
-  }
-  return at < audio.length && at - from < STEADY.seconds * RATE ? 0 : at - from;
-}
-
-function measureLevel(samples: Float32Array): number {
-  let energy = 0;
-  for (const sample of samples) energy += sample * sample;
-  return Math.sqrt(energy / samples.length);
-}
-
 function findWholeSentences(answer: Answer, seconds: number, isLast: boolean): TranscriptionSegment[] {
   const latest = isLast && answer.isComplete ? seconds : 0;
   const sentences = answer.sentences
@@ -134,8 +87,8 @@ function skipMusic(audio: Float32Array, sentence: TranscriptionSegment): Transcr
   const { text, start, end } = sentence;
   // Said slowly. A syllable takes three bytes in Korean.
   const seconds = 1 + new TextEncoder().encode(text).length / 10;
-  const isSaidAtEnd = measureStillness(audio, Math.round(RATE * (end - 0.5))) === 0;
-  return isSaidAtEnd && end - start > seconds + 5 ? { text, start: end - seconds, end } : sentence;
+  const isSaidLate = end - start > seconds + 5 && !isStillAt(audio, Math.round(RATE * (end - 0.5)));
+  return isSaidLate ? { text, start: end - seconds, end } : sentence;
 }
 
 function findWordsOf(sentences: readonly TranscriptionSegment[], words: readonly TranscriptionWord[]) {
