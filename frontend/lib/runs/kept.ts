@@ -11,9 +11,19 @@ export interface Told {
   sid?: string;
 }
 
-/** Two windows may finish at once. Without an encrypted line a browser offers no locks. */
-export const inTurn = <Result>(id: string, task: () => Promise<Result>): Promise<Result> =>
-  navigator.locks ? navigator.locks.request(`qd_kept_${id}`, task) : task();
+/**
+ * For what is read, changed and saved in its place: two windows may do so at once. Done twice, it is the same, so that an
+ * answer that was lost is no reason to worry the user.
+ */
+export function inTurn<Result>(workflowId: string, task: () => Promise<Result>): Promise<Result> {
+  const attempt = () =>
+    task().catch((error) => {
+      if (isFinal(error)) throw error;
+      return task();
+    });
+  // Without an encrypted line a browser offers no locks.
+  return navigator.locks ? navigator.locks.request(`qd_kept_${workflowId}`, attempt) : attempt();
+}
 
 /**
  * The workflow with it. Nothing when it takes none: it was never saved, is built in or gone, or its node has been changed
@@ -26,7 +36,7 @@ export async function keepResult(
   newMark = since,
 ): Promise<Workflow | undefined> {
   if (!workflow.id || workflow.builtin) return undefined;
-  const keep = async () => {
+  return inTurn(workflow.id, async () => {
     const saved = await studioApi.getWorkflow(workflow.id);
     const { name, description, emoji, graph } = saved;
     const isTheirs = (node: WorkflowNode) => node.id === id && [since, newMark].includes(node.since);
@@ -43,11 +53,8 @@ export async function keepResult(
     };
     await studioApi.upsertWorkflow(kept, workflow.id);
     return { ...saved, ...kept };
-  };
-  const unlessFinal = (error: unknown) => {
+  }).catch((error) => {
     if (!isFinal(error)) throw error;
     return undefined;
-  };
-  // Kept twice, it is the same: an answer that was lost is no reason to worry the user.
-  return inTurn(workflow.id, () => keep().catch(unlessFinal).catch(keep)).catch(unlessFinal);
+  });
 }

@@ -10,7 +10,8 @@ import { resultOf, transcriptToChat } from '../rules/results.ts';
 import { addNode, clearResults, updateNode } from './editing.ts';
 import { mergeWorkflow } from './opening.ts';
 import { ensureRound, writeGraph } from './round.ts';
-import { failWith, findNode, get, set, whileBusy } from './store.ts';
+import { takeStored } from './saving.ts';
+import { failWith, findNode, get, hasUnsavedWork, set, whileBusy } from './store.ts';
 import { tellNode } from './telling.ts';
 
 /** Where an imported value goes: into an import node, or into the composer that prepares one. */
@@ -113,7 +114,10 @@ function checkResult(item: Generation): string {
 async function takeResult(nodeId: string, item: Generation): Promise<void> {
   const value = checkResult(item);
   // A workflow that was never saved has no round: its first takes the page's values along.
-  const roundId = get().savedWorkflow ? await ensureRound() : '';
+  const { savedWorkflow } = get();
+  // Another window may have given the node another mark since.
+  if (savedWorkflow && !savedWorkflow.builtin) takeStored(await studioApi.getWorkflow(savedWorkflow.id));
+  const roundId = savedWorkflow ? await ensureRound() : '';
   const before = findNode(nodeId);
   clearResults(downstreamOf(get().nodes, nodeId));
   set({ error: '', dirty: true });
@@ -126,7 +130,10 @@ async function takeResult(nodeId: string, item: Generation): Promise<void> {
     tooLarge: '가져온 결과가 너무 커서 실행 기록에 들어가지 않습니다 — 다음 노드가 참조할 수 없어요.',
     roundGone: '실행 기록이 사라졌습니다(회차 정리·계정 전환) — 다시 시도해주세요.',
   };
-  if (!(await tellNode(node, told, roundId, why, before)))
+  await tellNode(node, told, roundId, why, before);
+  // Whoever leaves with edits is asked; whoever has none would lose the result unasked.
+  const known = get().savedWorkflow?.graph.nodes.find(({ id }) => id === nodeId);
+  if (known && known.since !== node.since && !hasUnsavedWork(get()))
     throw new Error("가져온 결과를 아직 저장하지 못했습니다 — '저장'을 눌러주세요.");
   if (!get().error) set({ info: `${nodeId} 노드에 라이브러리 결과를 가져왔습니다.` });
 }

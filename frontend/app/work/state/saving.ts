@@ -144,13 +144,31 @@ function showSaved(saved: Workflow): void {
   });
 }
 
+async function saveAnew(workflow: Workflow) {
+  const draft = draftOf(workflow);
+  const reply = await studioApi.upsertWorkflow(draft).catch((error) => {
+    // The rail shows whether there is a new one all the same.
+    tellHost({ type: 'qd:credit' });
+    throw new Error(`저장 실패: ${messageOf(error, '연결 오류')}${doubtOf(error)}`);
+  });
+  return [draft, reply] as const;
+}
+
+/** With what other windows have saved while the user thought about the questions. */
+const saveInPlace = (workflow: Workflow) =>
+  inTurn(workflow.id, async () => {
+    takeStored(await studioApi.getWorkflow(workflow.id));
+    const draft = draftOf(workflow);
+    return [draft, await studioApi.upsertWorkflow(draft, workflow.id)] as const;
+  }).catch(failWith('저장 실패: '));
+
 /** The workflow as the service now has it; nothing when the user would not name it, or not replace what was saved. */
 async function save(): Promise<Workflow | undefined> {
   const { workflow: open, savedWorkflow, merged } = get();
   if (!open) return undefined;
   const isNew = !open.id || open.builtin || merged;
-  const readStored = () => studioApi.getWorkflow(open.id);
-  if (!isNew && !(await mayReplace(await readStored().catch(failWith('저장 실패: '))))) return undefined;
+  if (!isNew && !(await mayReplace(await studioApi.getWorkflow(open.id).catch(failWith('저장 실패: ')))))
+    return undefined;
   const name = isNew || open.name === DEFAULT_NAME ? await askName(open) : open.name;
   if (name === null) return undefined;
   const workflow = { ...open, name };
@@ -158,18 +176,8 @@ async function save(): Promise<Workflow | undefined> {
 
   await renewMarks(savedWorkflow);
   await numberMarks().catch(failWith('저장 실패: '));
-  // The user may have thought about the question for a while.
-  const [draft, reply] = await inTurn(open.id, async () => {
-    if (!isNew) takeStored(await readStored());
-    const draft = draftOf(workflow);
-    return [draft, await studioApi.upsertWorkflow(draft, isNew ? '' : open.id)] as const;
-  }).catch((error) => {
-    if (!isNew) return failWith('저장 실패: ')(error);
-    // The rail shows whether there is a new workflow now.
-    tellHost({ type: 'qd:credit' });
-    throw new Error(`저장 실패: ${messageOf(error, '연결 오류')}${doubtOf(error)}`);
-  });
-  const id = isNew ? reply.id : open.id;
+  const [draft, reply] = await (isNew ? saveAnew(workflow) : saveInPlace(workflow));
+  const { id } = reply;
   if (isNew) leaveRound();
   tellHost({ type: 'qd:credit' });
   // It is saved, even when it can't be read back.
