@@ -1,31 +1,37 @@
 /** A company's network: its proxy is the only way out, and reads along with a certificate that only the system trusts. */
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import http, { createServer, type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import { connect } from 'node:net';
 import { join } from 'node:path';
+import type { Duplex } from 'node:stream';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ask, freePort, listen, newFolder } from '../testing.ts';
 
 const folder = newFolder();
 
-/** Answers as whatever host it is asked for. */
-async function inspector(name: string) {
+function identify(name: string, host: string) {
   const [key, cert] = [join(folder, `${name}.key`), join(folder, `${name}.pem`)];
-  const subject = ['-subj', `/CN=${name}`, '-addext', 'subjectAltName=DNS:service.test'];
+  const subject = ['-subj', `/CN=${name}`, '-addext', `subjectAltName=DNS:${host}`];
   const request = ['req', '-x509', '-newkey', 'rsa:2048', '-nodes', '-keyout', key, '-out', cert, ...subject];
   execFileSync('openssl', request, { stdio: 'ignore' });
-  const server = https.createServer({ key: readFileSync(key), cert: readFileSync(cert) }, (req, res) =>
-    res.writeHead(200, { 'Set-Cookie': 'session=1' }).end(req.url),
-  );
-  return { cert, port: await listen(server.unref()) };
+  return { key: readFileSync(key), cert: readFileSync(cert) };
 }
 
-async function proxyTo(port: number) {
+/** Answers as the service. */
+async function inspector(name: string) {
+  const identity = identify(name, 'service.test');
+  const server = https.createServer(identity, (req, res) =>
+    res.writeHead(200, { 'Set-Cookie': 'session=1' }).end(req.url),
+  );
+  return { ...identity, port: await listen(server.unref()) };
+}
+
+async function proxyTo(port: number, server: http.Server = createServer()) {
   const asked: string[] = [];
-  const server = createServer().on('connect', ({ url, headers }, page) => {
+  server.on('connect', ({ url, headers }: IncomingMessage, page: Duplex) => {
     asked.push(`${url} ${headers['proxy-authorization']}`);
     const line = connect(port, '127.0.0.1', () => page.write('HTTP/1.1 200 OK\r\n\r\n'));
     line.pipe(page).pipe(line);
@@ -36,8 +42,11 @@ async function proxyTo(port: number) {
 const company = await inspector('company');
 const stranger = await inspector('stranger');
 const proxy = await proxyTo(company.port);
+const ownLine = identify('proxy', 'localhost');
 const port = await freePort();
-vi.stubEnv('SSL_CERT_FILE', company.cert);
+const trusted = join(folder, 'trusted.pem');
+writeFileSync(trusted, Buffer.concat([company.cert, ownLine.cert]));
+vi.stubEnv('SSL_CERT_FILE', trusted);
 vi.stubEnv('TAVO_SERVER', 'https://service.test');
 vi.stubEnv('TAVO_PORT', String(port));
 
@@ -80,6 +89,13 @@ test('where one proxy fails, the next is asked, by name and key if it has them',
   ways.unshift(`http://127.0.0.1:${await freePort()}`, `http://me:k%3Ay@${proxy.at}`);
   expect((await ask(port, '/studio/')).status).toBe(200);
   expect(proxy.asked).toEqual([`service.test:443 Basic ${btoa('me:k:y')}`]);
+});
+
+test('a proxy may be reached by an encrypted line, and is known by its own name', async () => {
+  const { asked, at } = await proxyTo(company.port, https.createServer(ownLine));
+  ways[0] = `https://${at.replace('127.0.0.1', 'localhost')}`;
+  expect(await ask(port, '/studio/')).toMatchObject({ status: 200, body: '/studio/' });
+  expect(asked).toHaveLength(1);
 });
 
 test('this machine is reached directly', async () => {

@@ -2,7 +2,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import http, { type AgentOptions } from 'node:http';
 import https from 'node:https';
-import { isIPv6, type Socket } from 'node:net';
+import { isIP, isIPv6, type Socket } from 'node:net';
 import tls from 'node:tls';
 
 /** The proxies for an address, best first, such as "http://proxy.example:8080"; an empty one is the direct way. */
@@ -50,7 +50,7 @@ function throughProxies<Agent extends http.Agent>(agent: Agent, findProxies: Fin
       }
     }
     // Many proxies open tunnels for encrypted lines only.
-    if (!isSecure) return connect(way);
+    if (!isSecure || !failure) return connect(way);
     throw failure;
   }
 
@@ -68,9 +68,11 @@ function openTunnel(proxy: URL, target: string): Promise<Socket> {
     const { protocol, hostname, port, username, password } = proxy;
     const user = Buffer.from(decodeURIComponent(`${username}:${password}`)).toString('base64');
     const isSecure = protocol === 'https:';
+    const host = hostname.replace(/^\[|\]$/g, '');
     const request = (isSecure ? https : http).request({
       agent: false,
-      hostname: hostname.replace(/^\[|\]$/g, ''),
+      host,
+      servername: isIP(host) ? '' : host, // else Node expects the certificate of the target
       port,
       method: 'CONNECT',
       path: target,
