@@ -160,6 +160,23 @@ test('a title that is still being typed is kept when another tool opens, and so 
   await editor.getByRole('link', { name: /제주/ }).waitFor();
 });
 
+test('an export is not given up by going back, unless the user says so', async () => {
+  const page = await visit('/editor/projects');
+  await signUp(page);
+  await page.goto('/studio/mail');
+  await page.getByRole('link', { name: '편집기' }).click();
+  await page.waitForURL('**/studio/edit');
+  await page.evaluate(() => void navigator.locks.request('tavo-unfinished', () => new Promise(() => {})));
+  for (const [answer, place] of [
+    ['머무르기', 'edit'],
+    ['나가기', 'mail'],
+  ]) {
+    await page.evaluate(() => history.back());
+    await page.getByRole('button', { name: answer }).click();
+    await page.waitForURL(`**/studio/${place}`);
+  }
+});
+
 test('a medium that the address brings to the editor is imported once, however often the page is loaded', async () => {
   const page = await visit('/editor/projects');
   await signUp(page);

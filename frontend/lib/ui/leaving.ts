@@ -19,20 +19,20 @@ const framesIn = (page: Document): Window[] =>
     contentWindow && contentDocument ? [contentWindow, ...framesIn(contentDocument)] : [],
   );
 
-/** Has the editor store its last edits, and gives those writes: the browser drops them when their frame goes. */
-function beginToStore(): Promise<unknown>[] {
+/** Has the editor store its last edits, which the browser drops when their frame goes. */
+async function storeEdits(): Promise<void> {
   const writes: Promise<unknown>[] = [];
   for (const frame of framesIn(document))
     frame.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail: writes }));
-  return writes;
+  await Promise.race([Promise.allSettled(writes), wait(LONGEST_STORING_MS)]);
 }
 
 /**
  * Whether the tool in its frame may be taken away, once the editor has stored what it could. It holds this lock during
  * exports and imports, and while it can't store a project.
  */
-export async function mayLeaveTool(writes = beginToStore()): Promise<boolean> {
-  if (writes.length > 0) await Promise.race([Promise.allSettled(writes), wait(LONGEST_STORING_MS)]);
+export async function mayLeaveTool(): Promise<boolean> {
+  await storeEdits();
   // Without an encrypted line, a browser offers no locks, and the editor can't run.
   const { held = [] } = (await navigator.locks?.query()) ?? {};
   if (!canvasWouldLose && !held.some(({ name }) => name === UNFINISHED_LOCK)) return true;
@@ -48,10 +48,8 @@ export function askBeforeGoingBack(): () => void {
     const { navigationType, destination, cancelable, info } = event;
     // Where another page is loaded, the browser asks.
     if (navigationType !== 'traverse' || !destination.sameDocument || !cancelable || info === AGREED) return;
-    const writes = beginToStore();
-    if (!canvasWouldLose && writes.length === 0) return;
-    event.preventDefault();
-    if (await mayLeaveTool(writes)) navigation.traverseTo(destination.key, { info: AGREED });
+    event.preventDefault(); // what the editor has under way is known only later
+    if (await mayLeaveTool()) navigation.traverseTo(destination.key, { info: AGREED });
   };
   // Not every browser has it.
   window.navigation?.addEventListener('navigate', onNavigate);
