@@ -60,3 +60,11 @@ test.each([
   expect([open(), given]).toEqual([isOpen, ['7', '8'].slice(0, answers)]);
   await userEvent.keyboard('{Escape}');
 });
+
+test('Enter that is held in a text makes line after line', async () => {
+  document.body.innerHTML = '<textarea></textarea>';
+  const field = document.querySelector('textarea') as HTMLTextAreaElement;
+  field.focus();
+  await userEvent.keyboard('a{Enter>5/}b');
+  expect(field.value).toBe('a\n\n\n\n\nb');
+});

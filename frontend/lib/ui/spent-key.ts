@@ -32,8 +32,8 @@ function onKey(event: KeyboardEvent): void {
 }
 
 /** After a click or a word typed in the box, the next press is meant for it. */
-function onOther(): void {
-  lastKey = '';
+function onOther({ type }: Event): void {
+  if (type === 'pointerdown') lastKey = ''; // a line break is typed by a key that may be held on
   spentAt = undefined;
 }
 
