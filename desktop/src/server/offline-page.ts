@@ -66,7 +66,7 @@ const retry = () => document.body.dataset.retry ? location.replace(document.body
 document.querySelector('button').addEventListener('click', retry);
 addEventListener('online', retry);
 // The service can be away while the line is there. At a data address, this asks nobody.
-setInterval(() => fetch('/studio/', { method: 'HEAD' }).then(({ ok }) => ok && retry(), () => {}), 3000);
+setInterval(() => fetch('/studio/', { method: 'HEAD', signal: AbortSignal.timeout(3000) }).then(({ ok }) => ok && retry(), () => {}), 3000);
 </script>
 </body>
 </html>
