@@ -33,7 +33,7 @@ const autoUpdater = Object.assign(new EventEmitter(), { quitAndInstall: vi.fn() 
 const electron = {
   BrowserWindow,
   app: Object.assign(new EventEmitter(), {
-    quit() {},
+    quit: vi.fn(),
     commandLine: { appendSwitch() {} },
     getPath: (name: string) => paths.get(name),
     setPath: (name: string, path: string) => paths.set(name, existsSync(path) ? path : 'refused'),
@@ -172,6 +172,9 @@ test('an update is installed once all windows have closed, and not after a page 
   runtime.updater?.quitAndInstall();
   expect(quitAndInstall).not.toHaveBeenCalled();
   expect([isPrevented(electron.app, 'will-quit'), quitAndInstall.mock.calls.length]).toEqual([true, 1]);
+  electron.app.quit.mockClear();
+  autoUpdater.emit('error');
+  expect(electron.app.quit).toHaveBeenCalledOnce();
   expect(isPrevented(electron.app, 'will-quit')).toBe(false);
 });
 

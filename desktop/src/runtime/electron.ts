@@ -308,6 +308,7 @@ async function loadUpdater(): Promise<Updater | undefined> {
       if (!restartsIntoUpdate) return;
       restartsIntoUpdate = false;
       event.preventDefault(); // the update's own quit follows
+      autoUpdater.on('error', () => app.quit()); // else a failed one leaves the application running without a window
       autoUpdater.quitAndInstall();
     });
     return {
