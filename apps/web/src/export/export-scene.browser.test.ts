@@ -181,7 +181,7 @@ describe('a film made of a scene', () => {
     write.mockImplementation(() => new WritableStream({ write: () => Promise.reject(full) }).getWriter());
     onTestFinished(() => write.mockRestore());
     const exporting = exportTracks({ tracks: wholeFilm, duration: SECOND });
-    await expect(exporting).rejects.toThrow('디스크에 자리가 없어');
+    await expect(exporting).rejects.toThrow('디스크 공간이 부족해');
   });
 
   it('is as large as the encoder allows where it refuses the size', async () => {

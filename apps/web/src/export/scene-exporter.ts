@@ -28,7 +28,8 @@ const AAC_PROBE_BITRATE = 192000;
 /** Sound goes to its encoder this far ahead of the picture, so that both lie side by side in the file. */
 const SOUND_AHEAD_SECONDS = 1;
 
-const DISK_IS_FULL = '디스크에 자리가 없어 영상을 다 쓰지 못했어요. 자리를 비우고 다시 시도해 주세요.';
+const DISK_IS_FULL =
+  '디스크 공간이 부족해 영상을 끝까지 저장하지 못했어요. 공간을 비우고 다시 시도해 주세요.';
 
 interface SceneExporterOptions {
   readonly width: number;

@@ -122,8 +122,8 @@ async function exportAndDeliver(input: ExportInput): Promise<Outcome> {
   const needed = bytes * (1 + chosen.filter(({ setting }) => setting !== 'toLibrary').length);
   const free = (await readFreeDiskBytes()) - STORAGE_RESERVE_BYTES;
   if (needed > free) {
-    toast.error('디스크에 자리가 모자라요', {
-      description: `영상과 그 사본에 약 ${formatBytes({ bytes: needed })}가 필요한데 ${formatBytes({ bytes: free })}가 남았어요. 자리를 비우거나 화질을 낮춰 주세요.`,
+    toast.error('디스크 공간이 부족해요', {
+      description: `영상을 저장하는 데 약 ${formatBytes({ bytes: needed })}가 필요한데 ${formatBytes({ bytes: free })}가 남았어요. 공간을 비우거나 화질을 낮춰 주세요.`,
     });
     return 'refused';
   }
