@@ -38,7 +38,7 @@ export function SessionRail({ tool, session, reuse, onNew, onReopen }: SessionRa
               className="btn min-w-0 flex-1 justify-start px-2 aria-[current]:chosen"
               href={`/studio/${tool}?${query}`}
               aria-current={active ? 'true' : undefined}
-              onClick={active ? onReopen : undefined}
+              onClick={({ detail }) => active && detail < 2 && onReopen()} // not by a double press
             >
               {tool === 'image' && row.outputs?.[0] && (
                 <img
