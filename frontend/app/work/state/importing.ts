@@ -113,10 +113,10 @@ function checkResult(item: Generation): string {
 
 async function takeResult(nodeId: string, item: Generation): Promise<void> {
   const value = checkResult(item);
-  // A workflow that was never saved has no round: its first takes the page's values along.
   const { savedWorkflow } = get();
   // Another window may have given the node another mark since.
   if (savedWorkflow && !savedWorkflow.builtin) takeStored(await studioApi.getWorkflow(savedWorkflow.id));
+  // A workflow that was never saved has no round: its first takes the page's values along.
   const roundId = savedWorkflow ? await ensureRound() : '';
   const before = findNode(nodeId);
   clearResults(downstreamOf(get().nodes, nodeId));
