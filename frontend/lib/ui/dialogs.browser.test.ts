@@ -68,3 +68,12 @@ test('Enter that is held in a text makes line after line', async () => {
   await userEvent.keyboard('a{Enter>5/}b');
   expect(field.value).toBe('a\n\n\n\n\nb');
 });
+
+test('a double click opens or closes a dialog, and presses nothing in or behind it', async () => {
+  const button = document.getElementById('before') as HTMLElement;
+  button.addEventListener('click', () => confirmDialog('지울까요?'));
+  await userEvent.dblClick(button);
+  expect(open()).toBe(1);
+  await userEvent.dblClick(document.querySelector('.dlg-btn') as HTMLElement);
+  expect(open()).toBe(0);
+});

@@ -1,6 +1,6 @@
 /** The Studio's own boxes in place of the browser's confirm, prompt and alert. */
 import { keepTabInside } from './focus-trap.ts';
-import { spendKey } from './spent-key.ts';
+import { spendPress } from './spent-press.ts';
 
 interface DialogOptions {
   title?: string;
@@ -61,7 +61,7 @@ function openDialog(request: DialogRequest): Promise<string | boolean | null> {
       const place = stack.indexOf(back);
       if (place < 0) return;
       stack.splice(place, 1);
-      spendKey();
+      spendPress();
       document.removeEventListener('keydown', onKey, true);
       back.remove();
       if (before instanceof HTMLElement) before.focus();
@@ -93,7 +93,7 @@ function openDialog(request: DialogRequest): Promise<string | boolean | null> {
     document.addEventListener('keydown', onKey, true);
     document.body.append(back);
     stack.push(back);
-    spendKey();
+    spendPress();
     (field ?? ok).focus();
     field?.select();
   });

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
+import { spendPress } from './spent-press.ts';
 
 const FOCUSABLE = 'button, [href], input, select, textarea, video, [tabindex]:not([tabindex="-1"])';
 
@@ -24,6 +25,7 @@ export function useFocusTrap(onClose: () => void): RefObject<HTMLDivElement | nu
   useEffect(() => {
     const box = container.current;
     if (!box) return;
+    spendPress();
     const before = document.activeElement;
     (stopsIn(box)[0] ?? box).focus();
     const onKey = (event: KeyboardEvent) => {
@@ -36,6 +38,7 @@ export function useFocusTrap(onClose: () => void): RefObject<HTMLDivElement | nu
     box.addEventListener('keydown', onKey);
     return () => {
       box.removeEventListener('keydown', onKey);
+      spendPress();
       // Whoever pressed elsewhere, such as in a frame, has taken the focus along.
       if (document.activeElement === document.body && before instanceof HTMLElement) before.focus();
     };
