@@ -68,3 +68,20 @@ test('a film reaches the library whole, and a refusal keeps its reason', async (
   await expect(saveToTavoLibrary(film)).rejects.toThrow('파일이 너무 커요');
   await expect(saveToTavoLibrary(film)).rejects.toThrow('HTTP 502');
 });
+
+test('a film is not taken for another one of the same name that arrived before its second try', async () => {
+  const library: { id: number; prompt: string }[] = [];
+  let sent = 0;
+  vi.spyOn(window, 'fetch').mockImplementation(async (_address, init) => {
+    if (!init) return Response.json(library);
+    if (sent++ === 0) return new Response('', { status: 502 });
+    library.unshift({ id: sent, prompt: '여행' });
+    return Response.json({});
+  });
+  const first = { file: new Blob(['a']), name: '여행' };
+  const second = { file: new Blob(['b']), name: '여행' };
+  await expect(saveToTavoLibrary(first)).rejects.toThrow('HTTP 502');
+  await saveToTavoLibrary(second);
+  await saveToTavoLibrary(first);
+  expect(library).toHaveLength(2);
+});

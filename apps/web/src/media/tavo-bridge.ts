@@ -36,6 +36,8 @@ export const LARGEST_LIBRARY_FILE = 73 * 2 ** 20;
 
 /** The newest item of each file's name before the file was first sent; undefined where the service didn't say. */
 const newestBefore = new WeakMap<Blob, number | null | undefined>();
+/** Items that this page has stored: another film may have the same name. */
+const ownItems = new Set<number | null | undefined>();
 
 /**
  * Stores a finished file in the user's library. Fails with a text for the user; the same file may then be sent again,
@@ -51,7 +53,7 @@ export async function saveToTavoLibrary(input: {
   const newest = await findNewest(name);
   const before = newestBefore.get(file);
   if (before === undefined) newestBefore.set(file, newest);
-  else if (newest && newest !== before) return;
+  else if (newest && newest !== before && !ownItems.has(newest)) return;
   const rest = JSON.stringify({ name, thumbnail_data_url: thumbnailDataUrl });
   const data = await encodeBase64(file);
   const response = await fetch('/api/uploads/editor', {
@@ -62,7 +64,10 @@ export async function saveToTavoLibrary(input: {
   }).catch((cause: unknown) => {
     throw new Error('서버에 연결하지 못했어요.', { cause });
   });
-  if (response.ok) return;
+  if (response.ok) {
+    ownItems.add(await findNewest(name));
+    return;
+  }
   const answer: unknown = await response.json().catch(() => null);
   const detail = typeof answer === 'object' && answer && 'detail' in answer ? answer.detail : null;
   throw new Error(typeof detail === 'string' && detail ? detail : `HTTP ${response.status}`);
