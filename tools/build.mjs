@@ -17,10 +17,10 @@ const folders = named.length > 0 ? named : ['apps/web', 'frontend', 'service', '
 await Promise.all(
   folders.map(async (folder) => {
     await build({ configFile: `${folder}/vite.config.ts`, logLevel: 'warn', build: ASIDE, worker: QUIET });
-    renew(`${folder}/out`);
+    await renew(`${folder}/out`);
   }),
 );
-if (folders.includes('apps/web')) layEditor('apps/web/out', 'desktop/resources');
+if (folders.includes('apps/web')) await layEditor('apps/web/out', 'desktop/resources');
 
 /** Two builds at once would empty each other's folders. */
 async function takeTurn() {

@@ -1,25 +1,26 @@
-import { cpSync, existsSync, renameSync, rmSync } from 'node:fs';
+import { cpSync, existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { renamePatiently } from './rename.mjs';
 
 /** Says of the editor in the resources where it came from and whether it may be published. */
 export const STAMP = 'editor-build.json';
 
 /** Puts a built editor into the resources. */
-export function layEditor(built, resources) {
+export async function layEditor(built, resources) {
   const editor = join(resources, 'editor');
   // It speaks of the editor before.
   remove(join(resources, STAMP));
   remove(`${editor}.new`); // a build that was broken off may have left it
   cpSync(built, `${editor}.new`, { recursive: true });
-  renew(editor);
+  await renew(editor);
 }
 
 /** Puts `FOLDER.new` in the folder's place at once: an application that runs meanwhile never finds half of it. */
-export function renew(folder) {
+export async function renew(folder) {
   remove(`${folder}.old`);
-  if (existsSync(folder)) renameSync(folder, `${folder}.old`);
-  renameSync(`${folder}.new`, folder);
+  if (existsSync(folder)) await renamePatiently(folder, `${folder}.old`);
+  await renamePatiently(`${folder}.new`, folder);
   remove(`${folder}.old`);
 }
 
-const remove = (path) => rmSync(path, { recursive: true, force: true });
+const remove = (path) => rmSync(path, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });

@@ -11,6 +11,7 @@ const DOORS = {
   'service/src/base/records.ts': 'frontend/lib/api/records.ts',
   'service/src/server.ts': 'desktop/src/server/longest-head.ts',
   'desktop/src/runtime/': 'tools/chromium.mjs',
+  'desktop/src/blender/installation.ts': 'tools/rename.mjs',
   'desktop/src/release/': 'tools/lay-editor.mjs',
   'desktop/src/server/': 'desktop/resources/',
   'desktop/src/server/offline-page.ts': 'apps/web/src/ui/palette.css',

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
+import { renamePatiently } from '../../../tools/rename.mjs';
 import { messageOf, Refusal } from '../server/reply.ts';
 import { downloadVerify } from './download.ts';
 import { extract } from './extract.ts';
@@ -22,8 +22,6 @@ const PROBE_LIMIT_MS = 60_000;
 const ROOM_NEEDED = 4;
 
 /** On Windows, a virus scanner holds fresh files for some seconds. */
-const RETRIES = 20;
-const RETRY_MS = 500;
 const PATIENTLY = { recursive: true, force: true, maxRetries: 10, retryDelay: 100 };
 
 interface Probe {
@@ -130,15 +128,4 @@ export function createInstallation(machine: Machine) {
   }
 
   return { checkExe, startInstall, status };
-}
-
-async function renamePatiently(from: string, to: string, retries = RETRIES): Promise<void> {
-  try {
-    await rename(from, to);
-  } catch (error) {
-    const isHeld = ['EACCES', 'EBUSY', 'EPERM'].includes((error as NodeJS.ErrnoException).code ?? '');
-    if (!isHeld || retries === 0) throw error;
-    await wait(RETRY_MS);
-    await renamePatiently(from, to, retries - 1);
-  }
 }

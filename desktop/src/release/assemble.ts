@@ -24,7 +24,7 @@ const env = { ...process.env, TAVO_PUBLIC_SERVER: '' };
 if (spawnSync(BUILD_COMMAND, { cwd: project, env, shell: true, stdio: 'inherit' }).status !== 0)
   process.exit(1);
 
-layEditor(join(project, 'out'), resources);
+await layEditor(join(project, 'out'), resources);
 const problems = checkEditorBuild(join(resources, 'editor'), sourceRoot);
 const stamp: BuildStamp = {
   commit: git('rev-parse', 'HEAD'),
