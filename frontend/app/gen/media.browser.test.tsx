@@ -95,10 +95,13 @@ test.each(['image', 'text'])('a price that has risen is seen before it is charge
   credits = 60;
   await box.fill('고양이');
   await userEvent.keyboard('{Enter}');
+  await expect.poll(() => workspace().error).not.toBe('');
+  await userEvent.keyboard('{Enter}{Enter>5/}');
   await expect.element(page.getByRole('alert')).toHaveTextContent('6 크레딧에서 60 크레딧으로 올랐어요');
   await expect.element(page.getByText('60 크레딧').first()).toBeVisible();
   expect(jobs()).toEqual([]);
   await expect.element(box).toHaveValue('고양이');
+  await new Promise((resolve) => setTimeout(resolve, 500));
   await userEvent.keyboard('{Enter}');
   await expect.poll(jobs).toHaveLength(1);
 });
@@ -121,6 +124,13 @@ test.each([
     expect(workspace().error.includes('라이브러리에서 확인해주세요')).toBe(!offered);
   },
 );
+
+test('Enter that is held tries what has failed only once', async () => {
+  const { jobs } = await open('embed=image&prompt=고양이', { 'POST /generate/jobs': () => 400 });
+  await userEvent.keyboard('{Enter>100/}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('생성 실패 (400)');
+  expect(jobs()).toHaveLength(1);
+});
 
 test('options reach the job, and a second press starts no second one', async () => {
   const reply = Promise.withResolvers<object>();

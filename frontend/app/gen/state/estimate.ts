@@ -1,4 +1,5 @@
 import { studioApi } from '../../../lib/api/index.ts';
+import { spendPress } from '../../../lib/ui/spent-press.ts';
 import { sentParams } from '../rules/models.ts';
 import { continuePrompt } from '../rules/prompt.ts';
 import { change, referenceTags, useWorkspace, type Workspace, workspace } from './workspace.ts';
@@ -35,10 +36,11 @@ export async function confirmPrice(shown: Workspace): Promise<void> {
     throw new Error('가격을 확인하지 못했어요 — 다시 시도해주세요.');
   });
   if (String(pricedBy(workspace())) === String(asked)) change({ estimate });
-  if (estimate.credits > credits)
-    throw new Error(
-      `가격이 ${credits} 크레딧에서 ${estimate.credits} 크레딧으로 올랐어요 — 괜찮으면 다시 보내주세요.`,
-    );
+  if (estimate.credits <= credits) return;
+  spendPress(); // a double click must not agree to what nobody has read
+  throw new Error(
+    `가격이 ${credits} 크레딧에서 ${estimate.credits} 크레딧으로 올랐어요 — 괜찮으면 다시 보내주세요.`,
+  );
 }
 
 export const estimateText = ({ estimate }: Workspace): string =>

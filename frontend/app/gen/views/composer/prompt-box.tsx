@@ -70,7 +70,8 @@ export function PromptBox() {
     if (event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
     setQuery(undefined);
-    void submitGeneration();
+    // Held on, it would try again and again what has failed.
+    if (!event.repeat) void submitGeneration();
   };
 
   return (
