@@ -125,6 +125,15 @@ test.each([
   },
 );
 
+test('a job that may have begun, as its first answer was lost, is not offered again', async () => {
+  await open('embed=image&prompt=고양이', {
+    'POST /generate/jobs': vi.fn().mockReturnValueOnce(502).mockReturnValue(503),
+  });
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('라이브러리에서 확인해주세요');
+  expect(button('다시 시도').elements()).toEqual([]);
+});
+
 test('Enter that is held tries what has failed only once', async () => {
   const { jobs } = await open('embed=image&prompt=고양이', { 'POST /generate/jobs': () => 400 });
   await userEvent.keyboard('{Enter>100/}');

@@ -8,6 +8,7 @@
 import {
   FailedJob,
   type GenerationJob,
+  isFinal,
   isUnanswered,
   newIdempotencyKey,
   type StartJob,
@@ -92,7 +93,10 @@ export function openOrders(): Order[] {
 const start = (order: Order) =>
   studioApi.startGenerationJob(order).catch((error) => {
     if (!isUnanswered(error)) throw error;
-    return studioApi.startGenerationJob(order);
+    return studioApi.startGenerationJob(order).catch((again) => {
+      // A gateway that is closed by now doesn't know either whether the first one has begun the job.
+      throw isFinal(again) ? again : error;
+    });
   });
 
 /** Gives the job's result. Any number of pages may follow the same order. */
