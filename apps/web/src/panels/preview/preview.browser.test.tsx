@@ -408,15 +408,17 @@ test('another picture size is one step and starts at fit', async () => {
 
 test('a frame goes to the library once, under the name of its file', async () => {
   await openPreview(photo('A', 0, 0));
-  const fetch = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json({}));
+  const fetch = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({}));
   onTestFinished(() => fetch.mockRestore());
+  const uploads = () => fetch.mock.calls.filter(([address]) => address === '/api/uploads/editor');
   const menu = page.getByRole('button', { name: '컷 추출' });
   await menu.click();
   await page.getByRole('menuitem', { name: 'TAVO 라이브러리에 저장' }).click();
-  await expect.poll(() => fetch.mock.calls.length).toBe(1);
-  const sent = await new Response(fetch.mock.calls[0]?.[1]?.body).json();
+  await expect.poll(uploads).toHaveLength(1);
+  const sent = await new Response(uploads()[0]?.[1]?.body).json();
   expect([sent.name, sent.data_url.slice(0, 22)]).toEqual(['Test-00-00-00-00', 'data:image/png;base64,']);
   await expect.element(menu).toBeEnabled();
+  expect(uploads()).toHaveLength(1);
 });
 
 test('while the graphics card is lost the preview says so, and then shows its picture again', async () => {
