@@ -206,6 +206,23 @@ test.for<{ what: string; audio: Float32Array; answers?: Answer[]; windows: Span[
     ],
   },
   {
+    what: 'a sentence that people repeat is heard',
+    audio: room(60, [0, 18], [40, 52]),
+    answers: [
+      answer([...[0, 3, 6, 9].map((start): Sentence => ['We can!', start, start + 3]), ['B', 12, 18]]),
+      answer([0.2, 3.2, 6.2, 9.2].map((start): Sentence => ['We can!', start, start + 3])),
+    ],
+    windows: [
+      [0, 30],
+      [39.8, 60],
+    ],
+    said: [
+      ...[0, 3, 6, 9].map((start): Sentence => ['We can!', start, start + 3]),
+      ['B', 12, 18],
+      ...[40, 43, 46, 49].map((start): Sentence => ['We can!', start, start + 3]),
+    ],
+  },
+  {
     what: 'music, of which the model hears little, takes no more windows than it must',
     audio: room(70, [0, 70]),
     answers: [2, 2, 2, 2, 8].map((end) => answer([['♪', 0, end]])),

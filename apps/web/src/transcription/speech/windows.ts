@@ -73,13 +73,13 @@ function findWholeSentences(answer: Answer, seconds: number, isLast: boolean): T
   return isLastCut ? others : whole;
 }
 
-/** Over music a model may say one sentence again and again. Single words people repeat, too. */
-function findLoop({ sentences }: Answer): number | undefined {
-  const first = sentences.findIndex(
-    ({ text }, index) =>
-      /\S\s+\S/.test(text) && [1, 2, 3].every((later) => sentences[index + later]?.text === text),
-  );
-  return first < 0 ? undefined : first;
+/** Over music a model may say one sentence until its window is full. People stop before, and repeat single words, too. */
+function findLoop({ sentences, isComplete }: Answer): number | undefined {
+  const whole = isComplete ? sentences : sentences.slice(0, -1);
+  const { text = '', start = 0, end = start } = whole.at(-1) ?? {};
+  const first = 1 + whole.findLastIndex((sentence) => sentence.text !== text);
+  const isFull = !isComplete || end + (end - start) >= WINDOW / RATE;
+  return isFull && whole.length - first >= 4 && /\S\s+\S/.test(text) ? first : undefined;
 }
 
 /** In a window that begins with music the first sentence begins with it, too, even if it is said much later. */
