@@ -31,6 +31,14 @@ export function skipRest(audio: Float32Array, from: number): number {
   return from;
 }
 
+/** Whoever speaks pauses between sentences. Music seldom does for so long, not even a piano alone. */
+export function hasPause(audio: Float32Array): boolean {
+  const levels: number[] = [];
+  for (let at = 0; at + 4 * TENTH <= audio.length; at += TENTH)
+    levels.push(measureLevel(audio.subarray(at, at + 4 * TENTH)));
+  return Math.max(...levels) > 15 * Math.min(...levels);
+}
+
 export const isStillAt = (audio: Float32Array, at: number) => measureStillness(audio, at) > 0;
 
 /** For how many samples it is quiet from here on, or only hums or hisses. */

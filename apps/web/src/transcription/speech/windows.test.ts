@@ -320,13 +320,15 @@ test('words go with their sentences', async () => {
 });
 
 test('a sentence behind music begins when it is said, one before a pause with its window', async () => {
-  const answers = ['Behind the music', 'Before the pause'].map((text) => ({
+  const answers = ['Behind the music', 'Before the pause', 'Half understood'].map((text) => ({
     ...answer([]),
     sentences: [{ text, start: 0, end: 20 }],
   }));
-  const { said } = await hear(room(53, [0, 20], [30, 32], [50, 53]), answers);
+  const audio = room(80, [0, 20], [30, 32], [50, 80]).fill(0, 54 * RATE, 54.5 * RATE);
+  const { said } = await hear(audio, answers);
   expect(said).toEqual([
     ['Behind the music', 17.4, 20],
     ['Before the pause', 29.8, 49.8],
+    ['Half understood', 49.8, 69.8],
   ]);
 });

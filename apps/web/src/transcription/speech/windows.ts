@@ -7,7 +7,7 @@
  *                                                        [-------------- 30 s --------------]
  */
 import type { TranscriptionSegment, TranscriptionWord } from '../caption-chunks.ts';
-import { findSound, isStillAt, SHORTEST_SECONDS, skipRest } from './find-sound.ts';
+import { findSound, hasPause, isStillAt, SHORTEST_SECONDS, skipRest } from './find-sound.ts';
 import { DEFAULT_TRANSCRIPTION_SAMPLE_RATE as RATE } from './models.ts';
 
 export const WINDOW = 30 * RATE;
@@ -88,7 +88,9 @@ function skipMusic(audio: Float32Array, sentence: TranscriptionSegment): Transcr
   // Said slowly. A syllable takes three bytes in Korean.
   const seconds = 1 + new TextEncoder().encode(text).length / 10;
   const isSaidLate = end - start > seconds + 5 && !isStillAt(audio, Math.round(RATE * (end - 0.5)));
-  return isSaidLate ? { text, start: end - seconds, end } : sentence;
+  // After a pause it may as well be speech of which the model has only understood the beginning.
+  const isMusic = isSaidLate && !hasPause(audio.subarray(RATE * (start + 1), RATE * (end - seconds - 1)));
+  return isMusic ? { text, start: end - seconds, end } : sentence;
 }
 
 function findWordsOf(sentences: readonly TranscriptionSegment[], words: readonly TranscriptionWord[]) {
