@@ -1,4 +1,4 @@
-import type { Page } from 'playwright';
+import type { Page, Route } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { pdf, picture } from '../../service/testing/media.ts';
 import { signUp, visit } from './visitor.ts';
@@ -132,6 +132,16 @@ test('a chat that is open in two windows keeps what both have asked at once', as
   await expect.poll(() => libraryOf(page, 'modality=chat')).toHaveLength(3);
   await page.reload();
   await expect.poll(async () => (await quotes.allTextContents()).sort()).toEqual(['둘', '셋', '하나']);
+});
+
+test('a question is asked though another tool is chosen right after it', async () => {
+  const { page, frame, send } = await openTool('text');
+  await frame.getByTitle('차감됩니다').waitFor();
+  const slowly = (route: Route) => setTimeout(() => route.continue(), 700);
+  await page.route('**/api/models/estimate*', slowly);
+  await send('안녕');
+  await page.getByRole('link', { name: '이미지' }).click();
+  await expect.poll(() => libraryOf(page, 'modality=text')).toHaveLength(1);
 });
 
 test('by keyboard alone a folder is made, a tile moved into it, and its picture saved', async () => {

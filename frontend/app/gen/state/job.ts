@@ -1,12 +1,33 @@
 import { isUnanswered, reasonOf, statusOf } from '../../../lib/api/index.ts';
+import { LEAVE_EVENT } from '../../../lib/host/editor.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
-import { carryOut, forgetOrder, type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
+import {
+  carryOut,
+  forgetOrder,
+  isOpen,
+  type Order,
+  openOrders,
+  placeOrder,
+} from '../../../lib/runs/orders.ts';
 import type { Params } from '../rules/models.ts';
 import { newPart } from '../rules/prompt.ts';
 import { boundNode, boundWorkflowId } from './binding.ts';
 import { change, ensureSession, showError, whileBusy, workspace } from './workspace.ts';
 
-const follow = (order: Order) => carryOut(order, (jobState) => change({ jobState }));
+/** Until its order is written down, only this page knows of a call: the Studio waits before it takes the page away. */
+let ordering = Promise.withResolvers<void>();
+ordering.resolve();
+addEventListener(LEAVE_EVENT, ({ detail }: CustomEventInit<Promise<unknown>[]>) =>
+  detail?.push(ordering.promise),
+);
+
+function follow(order: Order) {
+  if (isOpen(order)) ordering.resolve();
+  return carryOut(order, (jobState) => {
+    ordering.resolve();
+    change({ jobState });
+  });
+}
 
 /** A job whose result the library keeps under the tab's session. */
 export async function runJob(model_id: string, params: Params) {
@@ -49,12 +70,14 @@ export async function takeUpJobs(
 
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
 export const duringCall = (call: () => Promise<void>) =>
-  whileBusy(() =>
-    call().finally(() => {
+  whileBusy(() => {
+    ordering = Promise.withResolvers();
+    return call().finally(() => {
+      ordering.resolve();
       change({ jobState: '', pending: undefined });
       tellHost({ type: 'qd:credit' });
-    }),
-  );
+    });
+  });
 
 export function failureText(what: string, error: unknown): string {
   const status = statusOf(error);
