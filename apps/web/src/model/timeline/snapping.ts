@@ -1,8 +1,9 @@
 /** Pulls what is dragged along the timeline to the edges, markers and keyframes nearby. */
 import { getElementKeyframes } from '../animation/queries.ts';
+import type { TrackElement } from '../elements/types.ts';
 import { getDisplayTracks } from '../project/scene-tracks.ts';
+import { getElementEnd } from '../project/tracks.ts';
 import type { SceneTracks } from '../project/types.ts';
-import { addMediaTime } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
 import { timelinePixelsToTicks } from './geometry.ts';
 import type { Bookmark } from './types.ts';
@@ -27,27 +28,35 @@ interface ElementSource {
   excludeElementIds?: ReadonlySet<string>;
 }
 
-const listElements = ({ tracks, excludeElementIds }: ElementSource) =>
-  getDisplayTracks({ tracks }).flatMap((track) =>
-    track.elements
-      .filter(({ id }) => !excludeElementIds?.has(id))
-      .map((element) => ({ element, ref: { elementId: element.id, trackId: track.id } })),
-  );
+/** Every move of the pointer goes through all clips, so no lists are made on the way. */
+function listElementPoints(
+  { tracks, excludeElementIds }: ElementSource,
+  addPointsOf: (
+    element: TrackElement,
+    add: (time: MediaTime, type: TimelineSnapPoint['type']) => void,
+  ) => void,
+): TimelineSnapPoint[] {
+  const points: TimelineSnapPoint[] = [];
+  for (const { id: trackId, elements } of getDisplayTracks({ tracks })) {
+    for (const element of elements) {
+      const { id: elementId } = element;
+      if (excludeElementIds?.has(elementId)) continue;
+      addPointsOf(element, (time, type) => points.push({ time, type, elementId, trackId }));
+    }
+  }
+  return points;
+}
 
 export const getElementEdgeSnapPoints = (source: ElementSource): TimelineSnapPoint[] =>
-  listElements(source).flatMap(({ element: { startTime, duration }, ref }) => [
-    { time: startTime, type: 'element-start', ...ref },
-    { time: addMediaTime({ a: startTime, b: duration }), type: 'element-end', ...ref },
-  ]);
+  listElementPoints(source, (element, add) => {
+    add(element.startTime, 'element-start');
+    add(getElementEnd(element), 'element-end');
+  });
 
 export const getAnimationKeyframeSnapPointsForTimeline = (source: ElementSource): TimelineSnapPoint[] =>
-  listElements(source).flatMap(({ element, ref }) =>
-    getElementKeyframes(element).map(({ time }) => ({
-      time: addMediaTime({ a: element.startTime, b: time }),
-      type: 'keyframe' as const,
-      ...ref,
-    })),
-  );
+  listElementPoints(source, (element, add) => {
+    for (const { time } of getElementKeyframes(element)) add(element.startTime + time, 'keyframe');
+  });
 
 export const getPlayheadSnapPoints = (input: { playheadTime: MediaTime }): TimelineSnapPoint[] => [
   { time: input.playheadTime, type: 'playhead' },
