@@ -33,7 +33,7 @@ const title: FrameTexture = {
   },
 };
 
-type Figures = Record<'changed' | 'unchanged' | 'captured', number[]>;
+type Figures = Record<'changed' | 'unchanged' | 'read' | 'captured', number[]>;
 
 /** From `syncTextures` to the first pixel that can be read, or to the frame that an encoder gets. */
 export default async function run(): Promise<Figures> {
@@ -41,13 +41,16 @@ export default async function run(): Promise<Figures> {
   wasmCompositor.ensureInitialized(frame);
   const gl = wasmCompositor.getCanvas().getContext('webgl2') as WebGL2RenderingContext;
   const pixel = new Uint8Array(4);
+  const read = (start = performance.now()) => {
+    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
+    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
+    return performance.now() - start;
+  };
   const draw = (textures: readonly FrameTexture[]) => {
     const start = performance.now();
     wasmCompositor.syncTextures(textures);
     wasmCompositor.render(frame);
-    gl.bindFramebuffer(gl.FRAMEBUFFER, null);
-    gl.readPixels(0, 0, 1, 1, gl.RGBA, gl.UNSIGNED_BYTE, pixel);
-    return performance.now() - start;
+    return read(start);
   };
   const pictures = [filmPicture(0), filmPicture(1)];
   const prepare = async (index: number) => {
@@ -59,11 +62,12 @@ export default async function run(): Promise<Figures> {
     await wasmCompositor.prepareTextures(textures);
     return textures;
   };
-  const figures: Figures = { changed: [], unchanged: [], captured: [] };
+  const figures: Figures = { changed: [], unchanged: [], read: [], captured: [] };
   for (let round = 0; round < 40; round++) {
     const textures = await prepare(0);
     figures.changed.push(draw(textures));
     figures.unchanged.push(draw(textures));
+    figures.read.push(read());
     const next = await prepare(1);
     const start = performance.now();
     wasmCompositor.syncTextures(next);
