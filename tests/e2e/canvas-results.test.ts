@@ -17,6 +17,7 @@ test('who is back before a film is done gets it onto its card without paying aga
   const release = await holdJobs(page);
   await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
   await page.getByRole('link', { name: '채팅' }).click();
+  await page.waitForURL('**/text');
   await frame.getByRole('textbox').first().waitFor();
   await page.goto(`/studio/canvas?wf=${wf}`);
   await card('n1').getByText('실행 중').waitFor();
@@ -201,6 +202,7 @@ test('the address follows the first save', async () => {
   await run('n1');
   await sees('n1 노드 실행 완료');
   await page.getByRole('link', { name: '라이브러리' }).click();
+  await page.waitForURL('**/library');
   await frame.getByRole('article').first().waitFor();
   await page.goBack();
   await card('n1').locator('img').waitFor();

@@ -21,6 +21,7 @@ test('a film made on many visits is kept as it was saved, and each of its steps 
   await button('▷').click();
   await frame.getByAltText('바닷가').first().waitFor();
   await page.getByRole('link', { name: '라이브러리' }).click();
+  await page.waitForURL('**/library');
   await frame.getByRole('article').first().waitFor();
   await page.goBack();
   await frame.getByAltText('바닷가').first().waitFor();

@@ -50,6 +50,7 @@ test('a picture is changed by words, becomes a film that outlives a reload, and 
   expect(jobs).toHaveLength(3);
 
   await page.getByRole('link', { name: '라이브러리' }).click();
+  await page.waitForURL('**/library');
   const film = frame.locator('article:has(video)');
   await film
     .locator('video')

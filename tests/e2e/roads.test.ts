@@ -37,6 +37,7 @@ test('a picture becomes a film, is edited, exported, converted and shared', asyn
   await frame.locator('video').waitFor();
 
   await page.getByRole('link', { name: '라이브러리' }).click();
+  await page.waitForURL('**/library');
   await frame.locator('article:has(video)').hover();
   const opening = page.context().waitForEvent('page');
   await frame.locator('article:has(video)').getByTitle('편집기에서 열기').click();

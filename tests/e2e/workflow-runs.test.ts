@@ -47,6 +47,7 @@ test('a film goes from tool to tool for what was estimated, and opens again from
   await page.getByText(`${1000 - credits} 크레딧`).waitFor();
 
   await page.getByRole('link', { name: '라이브러리' }).click();
+  await page.waitForURL('**/library');
   await frame.getByRole('article').hover();
   await sees('🧩 3');
   await frame.getByRole('article').getByText('🧩', { exact: true }).click();
