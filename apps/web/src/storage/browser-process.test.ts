@@ -78,6 +78,7 @@ async function start(): Promise<Browser> {
     `--user-data-dir=${profile}`,
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ...CHROMIUM_FLAGS,
+    'about:blank', // its own first page changes processes, and who connects just then waits for ever
   ];
   // A group of its own, so that all its processes can be killed at once.
   chromiumProcess = spawn(findChromium() ?? '', flags, { detached: true, stdio: 'ignore' });
