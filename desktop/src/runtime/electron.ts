@@ -6,6 +6,7 @@ import {
   BrowserWindow,
   ClipboardItem,
   clipboard,
+  type DownloadItem,
   dialog,
   Menu,
   type MessageBoxOptions,
@@ -22,6 +23,7 @@ import {
 import type {
   AppWindow,
   DesktopRuntime,
+  DownloadState,
   FetchAnswer,
   MessageBox,
   RuntimeEvents,
@@ -59,7 +61,10 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
       if (app.isPackaged) app.setAsDefaultProtocolClient(scheme);
     },
     requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
-    whenReady: () => app.whenReady(),
+    async whenReady() {
+      await app.whenReady();
+      session.defaultSession.on('will-download', noteDownload);
+    },
     quit: () => app.quit(),
 
     removeApplicationMenu: () => Menu.setApplicationMenu(null),
@@ -117,6 +122,7 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
       });
     },
     fetch: fetchOnce,
+    downloadState: (url) => downloads.get(url),
     protection: {
       encrypt: (text) => safeStorage.encryptStringAsync(text),
       decrypt: async (data) => (await safeStorage.decryptStringAsync(data)).result,
@@ -293,6 +299,14 @@ function fetchOnce(url: string): Promise<FetchAnswer> {
     request.on('error', reject);
     request.end();
   });
+}
+
+const downloads = new Map<string, DownloadState>();
+
+function noteDownload(_event: unknown, item: DownloadItem): void {
+  const url = item.getURL();
+  downloads.set(url, 'running');
+  item.once('done', (_event, state) => downloads.set(url, state === 'completed' ? 'arrived' : 'failed'));
 }
 
 /** Wanted by the user, until a page keeps its window. */

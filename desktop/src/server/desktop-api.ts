@@ -8,6 +8,7 @@ export interface DesktopRoutes {
   authFinish(url: URL, res: ServerResponse): void;
   copyFile(url: URL, res: ServerResponse): void;
   freeSpace(res: ServerResponse): void;
+  download(url: URL, res: ServerResponse): void;
   models(req: IncomingMessage, res: ServerResponse, url: URL): void;
 }
 
@@ -25,6 +26,7 @@ export function desktopApi(routes: DesktopRoutes, req: IncomingMessage, res: Ser
   } else if (route === 'GET /desktop/auth/finish') routes.authFinish(url, res);
   else if (route === 'POST /desktop/copy-file') routes.copyFile(url, res);
   else if (route === 'GET /desktop/free-space') routes.freeSpace(res);
+  else if (route === 'GET /desktop/download') routes.download(url, res);
   else if (url.pathname.startsWith('/desktop/3d/')) routes.models(req, res, url);
   else json(res, 404, { detail: 'not found' });
 }

@@ -1,7 +1,7 @@
 import { ALL_FORMATS, BlobSource, Input, VideoSampleSink } from 'mediabunny';
 import { beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { filmFile, readNumber, repack, toneBuffer } from '../../testing/media.ts';
-import { clip, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
+import { clip, imageFile, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
 import { openSound } from '../audio/sound-source.ts';
 import { registerDefaultMasks } from '../model/masks/default-masks.ts';
 import { buildEmptyTrack } from '../model/project/tracks.ts';
@@ -133,6 +133,44 @@ describe('a film made of a scene', () => {
     const shown = Array.from({ length: 15 }, (_, index) => (30 + 2 * index) & 0b111111000);
     const numbers = result.success && (await inspect(result.file)).frames.map(({ number }) => number);
     expect(numbers).toEqual([...Array(15).fill(0), ...shown]);
+  });
+
+  it('keeps no specks of the picture before a dissolve', async () => {
+    const size = { width: 640, height: 360 };
+    const slide = (from: string, to: string) =>
+      imageFile(size.width, size.height, (context) => {
+        const gradient = context.createLinearGradient(0, 0, size.width, size.height / 3);
+        gradient.addColorStop(0, from);
+        gradient.addColorStop(1, to);
+        context.fillStyle = gradient;
+        context.fillRect(0, 0, size.width, size.height);
+      });
+    const [blue, red] = [await slide('#003058', '#6a90c0'), await slide('#501028', '#c08098')];
+    const transitionOut = { type: 'dissolve', duration: SECOND };
+    const result = await exportTracks({
+      tracks: sceneTracks([
+        clip('image', [0, 0.8], {}, { mediaId: 'blue', transitionOut }),
+        clip('image', [0.8, 1.9], {}, { mediaId: 'red' }),
+      ]),
+      duration: 1.9 * SECOND,
+      mediaAssets: [mediaAsset('blue', blue), mediaAsset('red', red)],
+      canvasSize: size,
+      options: { videoBitrate: 2_000_000 },
+    });
+    if (!result.success) throw new Error('No film');
+    const input = new Input({ source: new BlobSource(result.file), formats: ALL_FORMATS });
+    const track = await input.getPrimaryVideoTrack();
+    const last = track && (await new VideoSampleSink(track).getSample(1.88));
+    if (!last) throw new Error('No picture');
+    const frame = last.toVideoFrame();
+    const [got, wanted] = [frame, await createImageBitmap(red)].map((picture) => {
+      const context = new OffscreenCanvas(size.width, size.height).getContext('2d');
+      context?.drawImage(picture, 0, 0);
+      return context?.getImageData(0, 0, size.width, size.height).data ?? [];
+    });
+    frame.close();
+    last.close();
+    expect(got?.filter((value, index) => Math.abs(value - (wanted?.[index] ?? 0)) > 15)).toHaveLength(0);
   });
 
   it('lets a transparent film show what lies below', async () => {

@@ -17,6 +17,7 @@ import type { FrameRate, MediaTime } from '../model/time/types.ts';
 import { CanvasRenderer } from '../render/canvas-renderer.ts';
 import type { RootNode } from '../render/scene/nodes.ts';
 import { isStorageQuotaExceededError } from '../storage/quota.ts';
+import { ExtraKeyFrames, leavesSpecks } from './extra-key-frames.ts';
 import { FilmReaders } from './film-readers.ts';
 import { VIDEO_CODECS } from './film-size.ts';
 import { SoundTrack } from './sound-track.ts';
@@ -93,16 +94,21 @@ export class SceneExporter {
   async #write(output: Output, trees: readonly [RootNode, RootNode], signal: AbortSignal): Promise<void> {
     const { fps, format, quality, videoBitrate, audioBuffer, onProgress } = this.#options;
     const frameCount = countFrames(trees[0].duration, fps);
+    const extraKeyFrames =
+      format === 'mp4' && videoBitrate && (await leavesSpecks(this.#options))
+        ? new ExtraKeyFrames(videoBitrate)
+        : null;
     const video = new VideoSampleSource({
       codec: VIDEO_CODECS[format],
       quality: new Quality(videoBitrate ? { bitrate: videoBitrate } : QUALITY_LEVELS[quality]),
+      onEncodedPacket: extraKeyFrames?.note,
     });
     output.addVideoTrack(video, { frameRate: frameRateToFloat(fps), maximumPacketCount: frameCount });
     const sound = audioBuffer ? await this.#addSound(output, audioBuffer) : null;
     await output.start();
     for await (const { sample, index } of this.#frames(trees, frameCount, signal)) {
       await sound?.encodeUntil(sample.timestamp + SOUND_AHEAD_SECONDS);
-      await video.add(sample);
+      await video.add(sample, extraKeyFrames?.isDue(sample.timestamp) ? { keyFrame: true } : {});
       onProgress?.(index / frameCount);
     }
     video.close();

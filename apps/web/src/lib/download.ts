@@ -1,4 +1,5 @@
-export function downloadBlob({ blob, filename }: { blob: Blob; filename: string }): void {
+/** Gives the address by which `hasArrived` knows the download. */
+export function downloadBlob({ blob, filename }: { blob: Blob; filename: string }): string {
   const url = URL.createObjectURL(blob);
   const link = document.createElement('a');
   link.href = url;
@@ -7,6 +8,24 @@ export function downloadBlob({ blob, filename }: { blob: Blob; filename: string 
   link.click();
   link.remove();
   URL.revokeObjectURL(url);
+  return url;
+}
+
+const ASK_EVERY_MS = 300;
+/** One that the application does not know by then was begun in another browser. */
+const BEGINS_WITHIN_MS = 5000;
+
+/** Whether a download has arrived, once it has ended. Only the desktop application can tell: elsewhere it counts as arrived. */
+export async function hasArrived(url: string): Promise<boolean> {
+  const limit = Date.now() + BEGINS_WITHIN_MS;
+  let state = 'unknown';
+  while (state === 'running' || (state === 'unknown' && Date.now() < limit)) {
+    await new Promise((resolve) => setTimeout(resolve, ASK_EVERY_MS));
+    state = await fetch(`/desktop/download?${new URLSearchParams({ url })}`, { cache: 'no-store' })
+      .then((answer) => answer.text())
+      .catch(() => state); // asked to go, a page loses its requests, even if it stays
+  }
+  return state !== 'failed';
 }
 
 /** In bytes. Systems end at 255, and some count the folders in; the browser needs a few for an ending of its own. */

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import type { Protocol } from 'devtools-protocol';
+import type { DownloadState } from '../types.ts';
 import { type Session, startChromium } from './pipe.ts';
 
 /** What a window shows before its first load. Its address is short, since the title bar shows it for a moment. */
@@ -49,7 +50,7 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
   const { browser } = chromium;
   const targets = new Map<string, Target>();
   const popUps = new Set<Target>();
-  const downloads = new Set<string>();
+  const downloads = new Map<string, { url: string; state: DownloadState }>();
   let ordered: ((target: Target) => void) | undefined;
 
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
@@ -71,11 +72,12 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
   });
   /** With a download under way, Chromium would keep its last window and ask a question of its own. */
   function closeTarget(targetId: string): void {
-    for (const guid of downloads) browser.tell('Browser.cancelDownload', { guid });
+    for (const [guid, { state }] of downloads)
+      if (state === 'running') browser.tell('Browser.cancelDownload', { guid });
     browser.tell('Target.closeTarget', { targetId });
   }
-  browser.on('Browser.downloadWillBegin', ({ guid, frameId: targetId }) => {
-    downloads.add(guid);
+  browser.on('Browser.downloadWillBegin', ({ guid, url, frameId: targetId }) => {
+    downloads.set(guid, { url, state: 'running' });
     void closeIfEmpty(targetId).catch(() => {});
   });
   /** A file that can't be shown is downloaded, and leaves the window that was opened for it empty. */
@@ -84,7 +86,8 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
     if (targetInfo.openerId && !targetInfo.url) browser.tell('Target.closeTarget', { targetId });
   }
   browser.on('Browser.downloadProgress', ({ guid, state }) => {
-    if (state !== 'inProgress') downloads.delete(guid);
+    const download = downloads.get(guid);
+    if (download && state !== 'inProgress') download.state = state === 'completed' ? 'arrived' : 'failed';
   });
   const forget = (id: string) => {
     const target = targets.get(id);
@@ -161,6 +164,7 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
     session: browser,
     ended: chromium.ended,
     openWindow,
+    downloadState: (address: string) => [...downloads.values()].find(({ url }) => url === address)?.state,
     closePopUps(): void {
       for (const popUp of popUps) popUp.close();
     },

@@ -246,6 +246,20 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     expect(await text((await runtime.fetch(`${local}/cookies`)).body)).toContain('seen=1');
   });
 
+  test('the shell knows what became of each download', async () => {
+    await open('/save');
+    const save = (address: string) =>
+      run(`Object.assign(document.createElement('a'), { href: ${address}, download: 'film.mp4' }).click()`);
+    const film = await page.evaluate<string>(`window.film = URL.createObjectURL(new Blob(['film']))`);
+    await save('film');
+    await save(`'/download'`);
+    const states = () => [film, `${local}/download`].map(runtime.downloadState);
+    await becomes(states, ['arrived', 'running']);
+    window.destroy();
+    await becomes(states, ['arrived', 'failed']);
+    await openWindow();
+  });
+
   test('a crashed page is told and can be loaded again', async () => {
     await open('/crash');
     protocol.send('Page.crash').catch(() => {});

@@ -40,6 +40,9 @@ const makeFilm = async (): Promise<ExportResult> => ({
   file: await filmFile({ frames: 5 }),
   removeFile: async () => {},
 });
+const isPageHeld = async () =>
+  ((await navigator.locks.query()).held ?? []).some(({ name }) => name === UNFINISHED_LOCK) &&
+  !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
 
 test('the film goes to each chosen place, and the dialog closes when all have it', async () => {
   const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
@@ -119,9 +122,6 @@ test('a film that did not reach the library is sent again, without being made an
     await gates[sent++]?.opened;
     return upload?.() ?? Response.json({});
   });
-  const isPageHeld = async () =>
-    ((await navigator.locks.query()).held ?? []).some(({ name }) => name === UNFINISHED_LOCK) &&
-    !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   await box(/파일로/).click();
   await box(/편집기 미디어/).click();
   await box(/라이브러리/).click();
@@ -147,6 +147,23 @@ test('a film that did not reach the library is sent again, without being made an
   await expect.element(page.getByText(/라이브러리에 저장했어요/)).toBeVisible();
   await expect.poll(isPageHeld).toBe(false);
   expect([sent, exportProject.mock.calls.length]).toEqual([2, 1]);
+});
+
+test('a film counts as saved once its download has arrived, and is offered again when it has not', async () => {
+  vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
+  let state = 'running';
+  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(state));
+  await box(/편집기 미디어/).click();
+  await start.click();
+  await expect.element(page.getByText('파일로 저장 중…')).toBeVisible();
+  expect(await isPageHeld()).toBe(true);
+  state = 'failed';
+  await expect.element(page.getByText(/영상이 파일로 저장되지 않았어요/)).toBeVisible();
+  expect(page.getByText('내보냈어요').elements()).toHaveLength(0);
+  state = 'arrived';
+  await page.getByRole('button', { name: '다시 시도' }).click();
+  await expect.poll(isPageHeld).toBe(false);
+  expect(download).toHaveBeenCalledTimes(2);
 });
 
 test('what can not work is said before the work begins', async () => {

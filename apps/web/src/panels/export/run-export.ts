@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { Editor } from '../../editor/editor.ts';
 import type { FilmScene } from '../../editor/managers/renderer-manager.ts';
-import { downloadBlob } from '../../lib/download.ts';
+import { downloadBlob, hasArrived } from '../../lib/download.ts';
 import { holdPage } from '../../lib/hold-page.ts';
 import { messageOf } from '../../lib/message-of.ts';
 import { processMediaAssets } from '../../media/process-media-assets.ts';
@@ -40,7 +40,11 @@ const DESTINATIONS: readonly Destination[] = [
 ];
 
 async function download({ file }: Film): Promise<void> {
-  downloadBlob({ blob: file, filename: file.name });
+  const id = toast.loading('파일로 저장 중…');
+  const isThere = await hasArrived(downloadBlob({ blob: file, filename: file.name }));
+  toast.dismiss(id);
+  if (isThere) return;
+  throw new Error('영상이 파일로 저장되지 않았어요. 저장을 취소했거나 디스크 공간이 부족할 수 있어요.');
 }
 
 async function addToMedia({ editor, projectId, file, cover }: Film): Promise<void> {
@@ -92,7 +96,7 @@ const offerAgain = (film: Film, destination: Destination, reason: string) =>
       closeButton: true,
       onDismiss: resolve,
       action: { label: '다시 시도', onClick: sendTo(destination) },
-      cancel: { label: '파일로 저장', onClick: sendTo(TO_FILE) },
+      ...(destination !== TO_FILE && { cancel: { label: '파일로 저장', onClick: sendTo(TO_FILE) } }),
     });
   });
 
@@ -153,11 +157,9 @@ async function exportAndDeliver(input: ExportInput): Promise<Outcome> {
     stem,
     cover,
   };
-  const offers: Promise<unknown>[] = [];
-  for (const destination of chosen) {
-    const { offer } = await deliver(film, destination);
-    if (offer) offers.push(offer);
-  }
+  // Side by side: a download may wait for its user to name a folder.
+  const deliveries = await Promise.all(chosen.map((destination) => deliver(film, destination)));
+  const offers = deliveries.flatMap(({ offer }) => offer ?? []);
   const isSettled = Promise.all(offers);
   if (offers.length === chosen.length) void holdPage(() => isSettled); // the film is nowhere else yet
   void isSettled.then(() => setTimeout(result.removeFile, DOWNLOAD_BEGINS_MS));
