@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
 import { canvasUser, ref, stretchJobs } from './canvas-user.ts';
+import { signUp } from './visitor.ts';
 
 /** Jobs go on until the given function is called. */
 async function holdJobs(page: Page) {
@@ -28,6 +29,18 @@ test('who is back before a film is done gets it onto its card without paying aga
   expect(
     await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qd_order'))),
   ).toEqual([]);
+});
+
+test('a run that another tool is chosen right after goes on, and is found again by who comes back', async () => {
+  const { page, open, button, sees, jobs } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '바다' });
+  await page.route('**/api/**', (route) => setTimeout(() => route.continue().catch(() => {}), 300));
+  await button('▷ 실행').click();
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await page.waitForURL('**/library');
+  await page.goBack();
+  await sees('n1 노드 실행 완료');
+  expect(jobs).toHaveLength(1);
 });
 
 test('a node that is edited while its picture is made is run anew, and keeps the later one', async () => {
@@ -77,6 +90,72 @@ test('the rail and the balance learn of a film whose page has gone', async () =>
     page.waitForRequest('**/api/credits/balance*'),
     page.waitForRequest('**/api/generations?modality=video*'),
   ]);
+});
+
+test('a picture that another tool has waited for comes to its node all the same', async () => {
+  const { page, frame, open, run, card, button, read } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  await run('n1');
+  const release = await holdJobs(page);
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await page.getByRole('link', { name: '이미지' }).click();
+  await page.getByRole('complementary').getByRole('link', { name: '내 것 · n1' }).click();
+  const pictures = frame.getByAltText('산');
+  await pictures.first().waitFor();
+  release();
+  await expect.poll(() => pictures.count()).toBe(2);
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  const [newest] = await read('/generations');
+  await expect.poll(() => card('n1').locator('img').getAttribute('src')).toBe(newest.outputs[0]);
+});
+
+test('a copy of a built-in workflow gets what is still made for it, also on the next visit', async () => {
+  const { page, frame, card, select, button, sees, done } = await canvasUser();
+  await page.goto('/studio/canvas?wf=wf_sample_film');
+  await select('n1');
+  const release = await holdJobs(page);
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await page.reload();
+  await card('n1').getByText('실행 중').waitFor();
+  await button('내 워크플로우로 저장').click();
+  await frame.getByRole('dialog').getByRole('textbox').fill('내 영화');
+  await button('확인').click();
+  await sees('내 워크플로우로 저장했습니다.');
+  release();
+  await expect.poll(done).toEqual(['n1']);
+  await page.reload();
+  await expect.poll(done).toEqual(['n1']);
+});
+
+test('who comes back to a node is told that its job has failed meanwhile', async () => {
+  const { page, open, card, button, sees } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '산' });
+  let state = 'running';
+  const answer = () => ({ json: { job_id: 'j', state, error: '점검 중이에요.' } });
+  await page.context().route('**/api/generate/jobs**', (route) => route.fulfill(answer()));
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.waitForURL('**/mail');
+  state = 'failed';
+  await page.waitForResponse('**/api/generate/jobs/j');
+  await page.goBack();
+  await sees('실행 실패: 점검 중이에요.');
+  await card('n1').getByText('실패').waitFor();
+});
+
+test('who signs in next pays for nothing that was asked for before', async () => {
+  const { page, frame, button, jobs } = await canvasUser();
+  await page.route('**/api/generate/jobs', () => {}, { times: 1 }); // a line that is lost
+  await page.goto('/studio/image?prompt=바다');
+  await Promise.all([page.waitForRequest('**/api/generate/jobs'), button('▷').click()]);
+  await page.getByRole('button', { name: '로그아웃' }).click();
+  await page.getByRole('button', { name: '나가기' }).click();
+  await page.getByLabel('비밀번호').waitFor();
+  await signUp(page);
+  await page.reload();
+  await frame.getByRole('textbox').first().waitFor();
+  await page.waitForTimeout(1000);
+  expect(jobs).toHaveLength(1);
 });
 
 test('a trial that was never sent replaces no result', async () => {

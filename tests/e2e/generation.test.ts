@@ -138,7 +138,7 @@ test('a chat that is open in two windows keeps what both have asked at once', as
 test('a question is asked though another tool is chosen right after it', async () => {
   const { page, frame, send } = await openTool('text');
   await frame.getByTitle('차감됩니다').waitFor();
-  const slowly = (route: Route) => setTimeout(() => route.continue(), 700);
+  const slowly = (route: Route) => setTimeout(() => route.continue(), 3000);
   await page.route('**/api/models/estimate*', slowly);
   await send('안녕');
   await page.getByRole('link', { name: '이미지' }).click();

@@ -69,7 +69,7 @@ test('an edit clears what depended on it, for good, and nothing runs with an inp
   // A read that began before the edit ends after it.
   let endRead: (() => Promise<void>) | undefined;
   await page.route(
-    /\/api\/workflows\/runs\/\w+$/,
+    `**/api/workflows/${wf}`,
     async (route) => {
       const response = await route.fetch();
       endRead = () => route.fulfill({ response });

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { SignedIn } from '../../lib/account/signed-in.tsx';
 import { useEmbedBridge } from '../../lib/host/embed-bridge.ts';
-import { setRunOwner } from '../../lib/runs/mirrors.ts';
 import { NotLoaded } from '../../lib/ui/not-loaded.tsx';
 import { Spinner } from '../../lib/ui/spinner.tsx';
 import { type PageRequest, readRequest } from './rules/request.ts';
@@ -25,13 +24,12 @@ function TabView() {
   return tab === 'text' ? <ChatView /> : <MediaView />;
 }
 
-function Workspace({ request, userId }: { request: PageRequest; userId: string }) {
+function Workspace({ request }: { request: PageRequest }) {
   useEffect(followPrice, []);
   useEffect(takeFiles, []);
   useEffect(() => {
-    setRunOwner(userId);
     void startWorkspace(request);
-  }, [request, userId]);
+  }, [request]);
   return (
     <main className="flex h-full flex-col">
       <StepBar />
@@ -48,5 +46,5 @@ export function GenerationWorkspace() {
     if (!request) return location.replace('/');
     return talkToHost();
   }, [request]);
-  return request && <SignedIn>{(user) => <Workspace request={request} userId={user.user_id} />}</SignedIn>;
+  return request && <SignedIn>{() => <Workspace request={request} />}</SignedIn>;
 }

@@ -1,20 +1,25 @@
 import { useEffect, useState } from 'react';
 import { studioApi, type User } from '../../lib/api/index.ts';
-import { carryOut, forgetOrder, openOrders } from '../../lib/runs/orders.ts';
+import { bringHome } from '../../lib/runs/bring-home.ts';
+import { openOrders } from '../../lib/runs/orders.ts';
 
 /** Raised in the host's window whenever credits may have changed; lists of results reload then too. */
 export const CREDIT_EVENT = 'st:credit';
 
 const followed = new Set<string>();
 
-/** Jobs go on when their page has gone: the lists and the balance change when they end. */
+/** Jobs go on when their page has gone: this one brings their results home. */
 export function followOrders(): void {
-  for (const order of openOrders().filter(({ idempotency_key }) => !followed.has(idempotency_key))) {
-    followed.add(order.idempotency_key);
-    const end = () => dispatchEvent(new Event(CREDIT_EVENT));
-    // What a node waits for is for its workflow to forget.
-    carryOut(order)
-      .then(() => order.made || forgetOrder(order))
+  for (const order of openOrders()) {
+    const { idempotency_key: key, failure } = order;
+    if (failure || followed.has(key)) continue;
+    followed.add(key);
+    const end = () => {
+      followed.delete(key);
+      dispatchEvent(new Event(CREDIT_EVENT));
+    };
+    bringHome(order)
+      .then(({ home }) => home)
       .then(end, end);
   }
 }

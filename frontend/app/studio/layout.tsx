@@ -27,7 +27,15 @@ export function StudioLayout() {
           <div className="flex h-full flex-col">
             <TopBar key={user.user_id} user={user} setUser={setUser} />
             <Switch>
-              <Route path="/studio/:tool">{({ tool }) => <ToolPage id={tool} />}</Route>
+              <Route path="/studio/:tool?">
+                {({ tool }) => (
+                  <>
+                    {/* Always the same, as pages that still send would go with it. */}
+                    <ToolPage id={tool ?? 'image'} />
+                    {!tool && <StudioIndexPage />}
+                  </>
+                )}
+              </Route>
               <Route component={StudioIndexPage} />
             </Switch>
           </div>

@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { Redirect, useLocation, useRouter } from 'wouter';
 import { buildOpenUrl, forwardParams } from '../../lib/host/open-request.ts';
 import { findTool } from '../../lib/host/tools.ts';
-import { holdCanvas, mayLeaveTool } from '../../lib/ui/leaving.ts';
+import { mayLeaveTool } from '../../lib/ui/leaving.ts';
 import { CREDIT_EVENT, followOrders } from './credits.ts';
+import { showFrame, toolFrames } from './frames.ts';
 import { SessionRail } from './session-rail.tsx';
 import { WorkflowRail } from './workflow-rail.tsx';
 
@@ -15,52 +16,47 @@ export function ToolPage({ id }: { id: string }) {
   const router = useRouter();
   // Not `useSearch`: it decodes the query, and parsing that again would turn an escaped "+" into a space.
   const search = router.searchHook(router);
-  const frame = useRef<HTMLIFrameElement>(null);
-  const [fresh, setFresh] = useState(0);
+  const room = useRef<HTMLDivElement>(null);
 
   const tool = findTool(id);
   const query = new URLSearchParams(search);
-  // The page in the frame has gone on to what the address names by now: it must not be loaded again for that.
-  const own = useRef<{ place: string; src: string }>(undefined);
-  const left = useRef(0);
-  if (own.current && own.current.place !== id + search) {
-    own.current = undefined;
-    left.current++;
-  }
-  const src = own.current?.src ?? `${tool?.src}${forwardParams(query)}`;
-  const frameKey = `${src} ${fresh} ${left.current}`;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each frame begins with nothing to lose
-  useEffect(() => () => holdCanvas(false), [frameKey]);
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each frame may leave jobs behind
-  useEffect(followOrders, [frameKey]);
+  const show = (isNew = false) => {
+    if (room.current && tool)
+      showFrame(room.current, id + search, { ...tool, src: tool.src + forwardParams(query) }, isNew);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what it shows follows from the place
+  useEffect(() => show(), [id, search]);
+  useEffect(followOrders, []);
 
   useEffect(() => {
-    const onMessage = (event: MessageEvent) => {
-      const tool = frame.current?.contentWindow;
-      if (!tool || event.source !== tool || event.origin !== location.origin) return;
-      if (event.data?.type === 'qd:credit') dispatchEvent(new Event(CREDIT_EVENT));
-      if (event.data?.type === 'qd:dirty' && id === 'canvas') holdCanvas(event.data.dirty === true);
-      if (event.data?.type === 'qd:place' && (id === 'canvas' || id === 'edit')) {
-        const address = id === 'edit' ? '/studio/edit' : buildOpenUrl({ ...event.data, app: id });
-        if (!address || address.endsWith(search || '?')) return;
-        own.current = { place: address.replace('/studio/', ''), src };
-        history.replaceState(null, '', address); // past the question whether to leave: the frame stays
-      }
-      if (event.data?.type === 'qd:open') {
-        const address = buildOpenUrl(event.data);
+    const onMessage = ({ source, origin, data }: MessageEvent) => {
+      const frame = toolFrames().find(({ contentWindow }) => contentWindow === source);
+      if (!frame || origin !== location.origin) return;
+      const app = frame.dataset.place?.replace(/\?.*/, '');
+      if (data?.type === 'qd:credit') dispatchEvent(new Event(CREDIT_EVENT));
+      if (data?.type === 'qd:dirty' && app === 'canvas')
+        frame.toggleAttribute('data-dirty', data.dirty === true);
+      if (data?.type === 'qd:place' && (app === 'canvas' || app === 'edit')) {
+        const address = app === 'edit' ? '/studio/edit' : buildOpenUrl({ ...data, app });
         if (!address) return;
-        holdCanvas(false);
+        // The page has gone on to that place by itself: it must not be loaded again for that.
+        frame.dataset.place = address.replace('/studio/', '');
+        if (!frame.hidden) history.replaceState(null, '', address); // past the question whether to leave
+      }
+      if (data?.type === 'qd:open' && !frame.hidden) {
+        const address = buildOpenUrl(data);
+        if (!address) return;
+        frame.removeAttribute('data-dirty');
         navigate(address);
       }
     };
     addEventListener('message', onMessage);
     return () => removeEventListener('message', onMessage);
-  }, [navigate, id, search, src]);
+  }, [navigate]);
 
   if (!tool) return <Redirect to="/studio/image" replace />;
   const reload = async () => {
-    if (await mayLeaveTool()) setFresh(fresh + 1);
+    if (await mayLeaveTool()) show(true);
   };
   const onNew = () => (query.size > 0 ? navigate(`/studio/${id}`) : void reload());
   return (
@@ -76,14 +72,7 @@ export function ToolPage({ id }: { id: string }) {
           onReopen={reload}
         />
       )}
-      <iframe
-        key={frameKey}
-        ref={frame}
-        className="min-w-0 flex-1 border-0"
-        src={src}
-        title={tool.label}
-        allow="fullscreen; microphone; clipboard-read; clipboard-write"
-      />
+      <div ref={room} className="contents" />
     </div>
   );
 }

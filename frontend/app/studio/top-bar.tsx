@@ -3,8 +3,8 @@ import { Link, useLocation } from 'wouter';
 import { signOut } from '../../lib/account/sign-out.ts';
 import type { User } from '../../lib/api/index.ts';
 import { STUDIO_TOOLS } from '../../lib/host/tools.ts';
-import { mayLeaveTool } from '../../lib/ui/leaving.ts';
 import { useCredits } from './credits.ts';
+import { maySignOut } from './frames.ts';
 import { ProfilePanel } from './profile-panel.tsx';
 
 export function TopBar({ user, setUser }: { user: User; setUser: (user: User | undefined) => void }) {
@@ -78,7 +78,7 @@ export function TopBar({ user, setUser }: { user: User; setUser: (user: User | u
         <button
           className="btn px-2"
           type="button"
-          onClick={async () => (await mayLeaveTool()) && signOut(() => setUser(undefined))}
+          onClick={async () => (await maySignOut()) && signOut(() => setUser(undefined))}
         >
           로그아웃
         </button>

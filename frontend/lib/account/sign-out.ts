@@ -1,5 +1,6 @@
 import { reasonOf, ServiceError, studioApi } from '../api/index.ts';
 import { sayDialog } from '../ui/dialogs.ts';
+import { setOwner } from './owner.ts';
 
 /** Signed out is what the service says, not what we hope: only then may a page forget the user. */
 export async function signOut(onSignedOut: () => void): Promise<void> {
@@ -11,5 +12,6 @@ export async function signOut(onSignedOut: () => void): Promise<void> {
       return;
     }
   }
+  setOwner('');
   onSignedOut();
 }

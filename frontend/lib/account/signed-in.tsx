@@ -1,9 +1,10 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { studioApi, type User } from '../api/index.ts';
 import { sayDialog } from '../ui/dialogs.ts';
 import { Spinner } from '../ui/spinner.tsx';
 import { findUser } from './admission.ts';
 import { type LoginMode, LoginPanel } from './login-panel.tsx';
+import { setOwner } from './owner.ts';
 
 type SetUser = (user: User | undefined) => void;
 
@@ -52,7 +53,12 @@ interface SignedInProps {
 
 /** Shows its content only to a signed-in user, and the login panel to everybody else. */
 export function SignedIn({ children, initialMode }: SignedInProps) {
-  const [user, setUser] = useState<User>();
+  const [user, showUser] = useState<User>();
+  const setUser = useCallback<SetUser>((me) => {
+    // Before anything is shown that follows the jobs of this user.
+    if (me) setOwner(me.user_id);
+    showUser(me);
+  }, []);
   const [asked, setAsked] = useState(false);
   useEffect(() => {
     let gone = false;
@@ -64,7 +70,7 @@ export function SignedIn({ children, initialMode }: SignedInProps) {
     return () => {
       gone = true;
     };
-  }, []);
+  }, [setUser]);
   useSameAccount(user?.user_id);
   if (user) return children(user, setUser);
   return asked ? <LoginPanel onLogin={setUser} {...(initialMode && { initialMode })} /> : <Spinner />;

@@ -255,6 +255,8 @@ export interface WorkflowNode {
   sid?: string;
   /** When the node was added or its result last cleared, as a mark: see `lib/runs/marks.ts`. */
   since?: string | number;
+  /** When the result that it holds was asked for or chosen, in milliseconds: see `lib/runs/told.ts`. */
+  told?: number;
   from?: { wf: string; node: string; name?: string };
 }
 

@@ -12,6 +12,7 @@ const SESSION_ID_LIMIT = 64;
 export const newRunId = () => `r_${uniqueText()}`;
 
 export const runTag = (runId: string) => `w${runId}`;
+export const runOfTag = (tag: string) => tag.slice(1);
 
 export const nodeSessionId = (runId: string, nodeId: string) =>
   `${runTag(runId).slice(0, SESSION_ID_LIMIT - 1 - nodeId.length)}_${nodeId}`;

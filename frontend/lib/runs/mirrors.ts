@@ -1,6 +1,7 @@
 /** Copies of runs in the browser's storage: through them every page of this origin sees a run change at once. */
+import { OWNER_KEY, owner } from '../account/owner.ts';
 import type { WorkflowNode, WorkflowRun } from '../api/index.ts';
-import { readStored, readStoredRecord, writeStored } from '../base/storage.ts';
+import { readStoredRecord, writeStored } from '../base/storage.ts';
 import { RUN_ID_PATTERN } from './ids.ts';
 
 export interface RunMirror extends Pick<WorkflowRun, 'wf' | 'outputs' | 'done' | 'chats'> {
@@ -18,7 +19,6 @@ export interface RunMirror extends Pick<WorkflowRun, 'wf' | 'outputs' | 'done' |
 }
 
 const PREFIX = 'qd_run_';
-const OWNER_KEY = 'qd_run_owner';
 const MOST_MIRRORS = 20;
 
 export const mirrorKey = (runId: string) => PREFIX + runId;
@@ -39,13 +39,6 @@ export const mirrorOf = (run: WorkflowRun): RunMirror => ({
   ...(run.folder != null && { folder: run.folder }),
   ...(run.truncated?.length && { truncated: run.truncated }),
 });
-
-/** To be called once the signed-in user is known: the mirrors of anyone else then count as absent. */
-export function setRunOwner(userId: string | undefined): void {
-  writeStored(OWNER_KEY, userId ?? '');
-}
-
-export const owner = () => readStored(OWNER_KEY);
 
 const stored = (key: string): Partial<RunMirror & { owner: string }> => readStoredRecord(key);
 

@@ -1,23 +1,15 @@
 /**
- * Jobs whose result has not been told yet, in the browser's storage. Each is written down before the service answers:
- * when its page goes, the next one brings the result home.
+ * Jobs whose result has not come home yet, in the browser's storage. Each is written down before the service answers:
+ * when its page goes, the next one brings the result home, and so does the Studio's own.
  *
- *   ordered ─▶ under way ─▶ done ─▶ told, then forgotten
- *      └───────────┴─▶ refused or failed: forgotten
+ *   ordered ─▶ under way ─▶ done ─▶ its node is told ─▶ forgotten
+ *      └───────────┴─▶ failed ─▶ the user is told ─────────┘
  */
-import {
-  FailedJob,
-  type GenerationJob,
-  isFinal,
-  isUnanswered,
-  newIdempotencyKey,
-  type StartJob,
-  statusOf,
-  studioApi,
-  type WorkflowNode,
-} from '../api/index.ts';
+import { owner } from '../account/owner.ts';
+import { type NodeChat, newIdempotencyKey, type StartJob, type WorkflowNode } from '../api/index.ts';
 import { readStored, readStoredRecord } from '../base/storage.ts';
-import { owner, storeFirst } from './mirrors.ts';
+import { storeFirst } from './mirrors.ts';
+import { stampFor } from './told.ts';
 
 export interface Order extends StartJob {
   idempotency_key: string;
@@ -25,14 +17,18 @@ export interface Order extends StartJob {
   at: number;
   /** Unknown until the service has answered. */
   job_id?: string;
+  /** Why it failed, while no page has shown that. */
+  failure?: string;
   made?: MadeFor;
 }
 
 /** The node of a workflow that a job is for, as it was then. */
-export interface MadeFor extends Pick<WorkflowNode, 'id' | 'type' | 'since'> {
+export interface MadeFor extends Pick<WorkflowNode, 'id' | 'type' | 'since' | 'told'> {
   run: string;
   /** Made in the node's window, where the user has yet to choose it. */
   isTrial: boolean;
+  /** What the answer of a text node follows. */
+  chat?: NodeChat;
 }
 
 const PREFIX = 'qd_order_';
@@ -51,15 +47,9 @@ const write = (order: Order) =>
     JSON.stringify(order, (_, value) => (isFile(value) ? undefined : value)),
   );
 
-/** Of two orders for one node the later counts, whichever ends first. */
-const replaces =
-  ({ workflow_id }: StartJob, made: MadeFor | undefined) =>
-  (older: Order) =>
-    made?.isTrial === false && older.workflow_id === workflow_id && older.made?.id === made.id;
-
-export function placeOrder<Made extends MadeFor | undefined>(job: StartJob, made: Made) {
-  for (const older of openOrders().filter(replaces(job, made))) forgetOrder(older);
-  const order = { ...job, idempotency_key: newIdempotencyKey(), owner: owner(), at: Date.now(), made };
+export function placeOrder(job: StartJob, made?: MadeFor): Order {
+  const at = stampFor(made ?? {});
+  const order = { ...job, idempotency_key: newIdempotencyKey(), owner: owner(), at, ...(made && { made }) };
   const canBeRepeated = !Object.values(job.params).flat().some(isFile);
   if (canBeRepeated) write(order);
   return order;
@@ -75,6 +65,13 @@ export function forgetOrder(order: Order): void {
 
 export const isOpen = (order: Order) => readStored(keyOf(order)) !== '';
 
+/** Another page may have changed it meanwhile, or brought it home. */
+export const newest = (order: Order): Order => ({ ...order, ...readStoredRecord(keyOf(order)) });
+
+export function changeOrder(order: Order, changes: Partial<Order>): void {
+  if (isOpen(order)) write({ ...newest(order), ...changes });
+}
+
 /** What this user has ordered, oldest first. */
 export function openOrders(): Order[] {
   let keys: string[] = [];
@@ -84,34 +81,11 @@ export function openOrders(): Order[] {
     // This browser has no storage at all.
   }
   const orders = keys.map((key) => readStoredRecord(key) as unknown as Order);
-  const isOver = ({ at, job_id }: Order) => Date.now() - at > (job_id ? LONGEST_MS : UNANSWERED_MS);
+  const isOver = ({ at, job_id, failure }: Order) =>
+    Date.now() - at > (job_id || failure ? LONGEST_MS : UNANSWERED_MS);
   for (const order of orders.filter(isOver)) forgetOrder(order);
-  return orders.filter((order) => order.owner === owner() && !isOver(order)).sort((a, b) => a.at - b.at);
+  return orders.filter((order) => isOurs(order) && !isOver(order)).sort((a, b) => a.at - b.at);
 }
 
-/** Its key lets the service know a repeated order: it is one job, and paid for once. */
-const start = (order: Order) =>
-  studioApi.startGenerationJob(order).catch((error) => {
-    if (!isUnanswered(error)) throw error;
-    return studioApi.startGenerationJob(order).catch((again) => {
-      // A gateway that is closed by now doesn't know either whether the first one has begun the job.
-      throw isFinal(again) ? again : error;
-    });
-  });
-
-/** Gives the job's result. Any number of pages may follow the same order. */
-export async function carryOut(order: Order, onProgress?: (state: string) => void) {
-  let job: GenerationJob;
-  try {
-    job = await (order.job_id ? studioApi.getGenerationJob(order.job_id) : start(order));
-  } catch (error) {
-    // Whoever is told that it failed, or that nobody knows, may order anew: this one must then not come on top.
-    if (!order.job_id || statusOf(error) === 404) forgetOrder(order);
-    throw error;
-  }
-  if (!order.job_id) write({ ...order, job_id: job.job_id });
-  return studioApi.finishGenerationJob(job, onProgress).catch((error) => {
-    if (error instanceof FailedJob) forgetOrder(order);
-    throw error;
-  });
-}
+/** Whoever signs in next on this machine neither pays for it nor sees it. */
+export const isOurs = (order: Order) => order.owner === owner();

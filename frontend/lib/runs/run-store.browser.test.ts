@@ -1,14 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { serve } from '../../testing/service.ts';
+import { setOwner } from '../account/owner.ts';
 import type { NodeChat, WorkflowNode } from '../api/index.ts';
 import { isCutFrom, mergeChats, saveNodeChat } from './chats.ts';
-import { type RunMirror, readRunMirror, setRunOwner } from './mirrors.ts';
+import { type RunMirror, readRunMirror } from './mirrors.ts';
 import { createRun, fetchRun, setRunOutput } from './run-store.ts';
 import { claimAutorun, nextStep } from './steps.ts';
 
 beforeEach(() => {
   localStorage.clear();
-  setRunOwner('mina');
+  setOwner('mina');
 });
 afterEach(() => vi.restoreAllMocks());
 
@@ -22,7 +23,7 @@ test('twenty mirrors are kept, for their owner alone', async () => {
     await create(`r_${day}`, { updated_at: new Date(2030, 0, day).toISOString() });
   expect(localStorage).toHaveLength(21);
   expect(['r_1', 'r_2', 'r_3'].map((id) => readRunMirror(id)?.wf)).toEqual(['u1', undefined, 'u1']);
-  setRunOwner('jun');
+  setOwner('jun');
   expect(readRunMirror('r_1')).toBeNull();
 });
 

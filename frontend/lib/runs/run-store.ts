@@ -12,7 +12,7 @@ export interface RunSummary {
 
 type NewRun = Partial<Pick<RunMirror, 'wf' | 'mode' | 'folder' | 'graph' | 'outputs'>>;
 
-async function applyRunReply(runId: string, reply: Promise<WorkflowRun>): Promise<RunMirror> {
+export async function applyRunReply(runId: string, reply: Promise<WorkflowRun>): Promise<RunMirror> {
   const mirror = mirrorOf(await reply);
   storeMirror(runId, mirror);
   return mirror;

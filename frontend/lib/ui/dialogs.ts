@@ -29,6 +29,8 @@ function element<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: s
 }
 
 function openDialog(request: DialogRequest): Promise<string | boolean | null> {
+  // A page that is kept only for what it sends is out of sight.
+  if ((frameElement as HTMLElement | null)?.hidden) throw new Error('답해야 할 질문이 있어 멈췄어요.');
   const { kind, message = '', title = TITLES[kind], danger = false } = request;
   const back = element('div', 'modal-back dlg-back');
   const box = element('div', 'modal dlg');

@@ -1,18 +1,12 @@
 import { wait } from '../api/request.ts';
 import { LEAVE_EVENT, UNFINISHED_LOCK } from '../host/editor.ts';
+import { sendingIn } from '../host/sending.ts';
 import { confirmDialog } from './dialogs.ts';
 
 /** A disk that takes longer keeps nobody from leaving. */
 const LONGEST_STORING_MS = 2000;
 /** Marks a step in the history that was agreed to. */
 const AGREED = 'agreed';
-
-let canvasWouldLose = false;
-
-/** The Canvas says so by a message, as its page lives in a frame. */
-export function holdCanvas(wouldLose: boolean): void {
-  canvasWouldLose = wouldLose;
-}
 
 const framesIn = (page: Document): Window[] =>
   [...page.querySelectorAll('iframe')].flatMap(({ contentWindow, contentDocument }) =>
@@ -27,15 +21,21 @@ async function storeEdits(): Promise<void> {
   await Promise.race([Promise.allSettled(writes), wait(LONGEST_STORING_MS)]);
 }
 
+/** The Canvas has said so by a message. It saves what it runs. */
+function canvasWouldLose(): boolean {
+  const canvas = document.querySelector<HTMLIFrameElement>('iframe[data-dirty]:not([hidden])');
+  return canvas !== null && sendingIn([canvas]).length === 0;
+}
+
 /**
  * Whether the tool in its frame may be taken away, once the editor has stored what it could. It holds this lock during
  * exports and imports, and while it can't store a project.
  */
-export async function mayLeaveTool(): Promise<boolean> {
+export async function mayLeaveTool(isSending = false): Promise<boolean> {
   await storeEdits();
   // Without an encrypted line, a browser offers no locks, and the editor can't run.
   const { held = [] } = (await navigator.locks?.query()) ?? {};
-  if (!canvasWouldLose && !held.some(({ name }) => name === UNFINISHED_LOCK)) return true;
+  if (!isSending && !canvasWouldLose() && !held.some(({ name }) => name === UNFINISHED_LOCK)) return true;
   return confirmDialog('아직 끝나지 않았거나 저장하지 못한 작업이 있어요. 지금 나가면 사라져요.', {
     okLabel: '나가기',
     cancelLabel: '머무르기',

@@ -3,23 +3,16 @@ import { create } from 'zustand';
 import { isFinal, messageOf, studioApi, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
 import { openTool } from '../../../lib/host/messages.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
-import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
-import { nodeSessionId } from '../../../lib/runs/ids.ts';
-import { keepResult } from '../../../lib/runs/kept.ts';
+import { isCutFrom, mergeChats } from '../../../lib/runs/chats.ts';
+import { nodeSessionId, parseNodeSessionId, runOfTag } from '../../../lib/runs/ids.ts';
 import { isSameIn } from '../../../lib/runs/marks.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import type { MadeFor } from '../../../lib/runs/orders.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
-import {
-  commitStep,
-  fetchRun,
-  followRun,
-  readRun,
-  runFolder,
-  setRunOutput,
-} from '../../../lib/runs/run-store.ts';
+import { commitStep, fetchRun, followRun, readRun } from '../../../lib/runs/run-store.ts';
 import { openStep } from '../../../lib/runs/start.ts';
 import { nextStep } from '../../../lib/runs/steps.ts';
+import { stampFor, tell } from '../../../lib/runs/told.ts';
 import { quotedPassages } from '../rules/answer.ts';
 import type { PageRequest } from '../rules/request.ts';
 import { newestOutput } from '../rules/results.ts';
@@ -59,11 +52,23 @@ const { getState: bound, setState: changeBound } = useBinding;
 export const boundWorkflowId = () => bound().binding?.wf ?? '';
 
 /** What the page makes is a trial until the user sends it. Of a chat, the last answer counts. */
+const madeFor = ({ id, since, told, type }: WorkflowNode, run: string): MadeFor => ({
+  ...{ run, id, type, since, told },
+  isTrial: type !== 'text',
+});
+
 export function boundNode(): MadeFor | undefined {
   const { binding } = bound();
-  if (!binding) return undefined;
-  const { id, since, type } = binding.node;
-  return { run: binding.runId, id, type, since, isTrial: type !== 'text' };
+  return binding && madeFor(binding.node, binding.runId);
+}
+
+/** A chat that was begun for a node goes on for it, also when it was opened from the list of chats. */
+export async function nodeOfChat(session: string) {
+  const { run = '', node: id } = parseNodeSessionId(session) ?? {};
+  const runId = runOfTag(run);
+  const found = runId ? await fetchRun(runId) : null;
+  const node = found?.graph.nodes.find((one) => one.id === id);
+  return found && node && { workflow_id: found.wf, made: madeFor(node, runId) };
 }
 
 export const boundSession = () => {
@@ -127,34 +132,9 @@ export const followCanvas = ({ runId, node }: RunBinding) =>
     takeChat(run, node);
   });
 
-async function moveToFolder(runId: string, session: string): Promise<void> {
-  const folder = await runFolder(runId);
-  if (folder === undefined || !session) return;
-  const move = () => studioApi.moveSessionToFolder(session, folder);
-  await move()
-    .catch(move)
-    .catch(() =>
-      showError('결과를 워크플로우 폴더로 옮기지 못했습니다 — 라이브러리 받은함에서 찾을 수 있어요.'),
-    );
-}
-
-/** After each result, while the page is still busy: the next step's tool would cut these requests short. */
-export async function fileUnderRun(): Promise<void> {
-  const { binding, seenChats } = bound();
-  if (!binding) return;
-  const { tab, messages, session } = workspace();
-  const { flow, node, runId } = binding;
-  const chat = messages.map(({ role, content }) => ({ role, content }));
-  // Of a chat, the last answer counts.
-  const value = chat.findLast(({ role }) => role === 'assistant')?.content;
-  const [saved] = await Promise.all([
-    tab === 'text' && saveNodeChat(runId, node.id, messages),
-    tab === 'text' && value && setRunOutput(runId, node.id, value),
-    tab === 'text' && value && keepResult(flow, node, { value, chat, sid: session }).catch(() => {}),
-    moveToFolder(runId, session),
-  ]);
-  if (saved) mergeChats(saved, seenChats);
-}
+/** The node gets what the user has chosen for it by now. */
+const choose = ({ wf, runId, node }: RunBinding, value: string) =>
+  tell({ wf, run: runId }, node, { value, at: stampFor(node) });
 
 function wholeResult(): string {
   const { tab, messages, results } = workspace();
@@ -181,10 +161,10 @@ async function commit(
   if (!value) return showError('이 단계의 결과가 아직 없습니다.');
   changeBound({ committing: true });
   try {
-    const { runId, step, node, flow } = binding;
+    const { runId, step, node } = binding;
     // After a failure here, a step that is committed already was committed by us.
     const run = (await commitStep(runId, step, node.id, value)) || (failed && (await ownRun(binding)));
-    if (run) await keepResult(flow, node, { value });
+    if (run) await choose(binding, value);
     showError('');
     await after(binding, run);
     changeBound({ committing: false, failed: false });
@@ -223,14 +203,10 @@ export async function sendResultToCanvas(url?: string): Promise<void> {
     return showError('이 창의 결과가 아닙니다.');
   const value = url || stepResult();
   if (!value) return showError('이 노드의 결과가 아직 없습니다.');
-  const { node, flow } = binding;
-  const isKept = () =>
-    keepResult(flow, node, { value }).then(
-      () => true,
-      () => false,
-    );
-  const isSent = (await setRunOutput(binding.runId, node.id, value)) && (await isKept());
-  if (!isSent) return showError('Canvas 로 보내지 못했습니다.');
+  const { id } = binding.node;
+  const home = await choose(binding, value).catch(() => undefined);
+  if (!home?.round || valueAt(home.round.outputs, id) !== value)
+    return showError('Canvas 로 보내지 못했습니다.');
   changeBound({ sent: value });
   showError('');
 }

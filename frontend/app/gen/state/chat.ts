@@ -7,14 +7,14 @@ import {
   splitTurns,
   transcriptPrompt,
 } from '../../../lib/chat/transcript.ts';
-import { inTurn } from '../../../lib/runs/kept.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
+import { inTurn } from '../../../lib/runs/told.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { MOST_CHAT_IMAGES } from '../rules/attachments.ts';
 import { cheapestModel, foldPrompt, withoutCleared, withoutPair } from '../rules/chat.ts';
 import { accepts } from '../rules/models.ts';
 import { returned } from '../rules/prompt.ts';
-import { boundNode, fileUnderRun } from './binding.ts';
+import { boundNode } from './binding.ts';
 import { confirmPrice } from './estimate.ts';
 import { duringCall, failureText, otherJobs, runJob } from './job.ts';
 import { change, isBusy, showError, workspace } from './workspace.ts';
@@ -67,7 +67,11 @@ async function ask(model: Model, earlier: readonly ChatMessage[], question: Chat
   const messages = [...earlier, images ? { ...question, attach: await uploaded(images) } : question];
   change({ messages });
   const prompt = transcriptPrompt(messages, await foldOldTurns(messages));
-  const { outputs, generation_id: id } = await runJob(model.id, { prompt, ...(images && { images }) });
+  const { outputs, generation_id: id } = await runJob(
+    model.id,
+    { prompt, ...(images && { images }) },
+    messages,
+  );
   const content = outputs.join('\n').trim();
   if (!content) throw new Error('응답이 비었습니다.');
   change(({ stored }) => ({
@@ -75,7 +79,6 @@ async function ask(model: Model, earlier: readonly ChatMessage[], question: Chat
     stored: id === undefined ? stored : [...stored, id],
     cleared: [],
   }));
-  await fileUnderRun();
 }
 
 /** Sends what is typed and attached as the next turn. */
@@ -136,7 +139,6 @@ export async function resumeChat(prompt: string, job: Promise<GenerationResult>)
     throw error;
   }
   change({ messages: await caughtUp(messages) });
-  await fileUnderRun();
 }
 
 /** Not during a call, which goes on from the messages that it began with. */

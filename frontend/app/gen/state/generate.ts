@@ -2,7 +2,6 @@ import { type GenerationResult, isRefusal, type StartJob } from '../../../lib/ap
 import { feedPicture, hasSamePictures, sentParams, takesPrompt } from '../rules/models.ts';
 import { continuePrompt, resolveMentions, returned } from '../rules/prompt.ts';
 import type { ResultRecord } from '../rules/results.ts';
-import { fileUnderRun } from './binding.ts';
 import { resumeChat, sendChat } from './chat.ts';
 import { confirmPrice } from './estimate.ts';
 import { duringCall, failureText, runJob } from './job.ts';
@@ -18,14 +17,17 @@ import {
 } from './workspace.ts';
 
 /** `began` is the page as it was when the job began: what the user has chosen since stays. */
-async function showMade(
+function showMade(
   began: Workspace,
   made: Pick<ResultRecord, 'model_id' | 'prompt' | 'params'>,
   { outputs, generation_id: id }: GenerationResult,
-): Promise<void> {
+): void {
   const { tab } = began;
   const { params } = made;
-  if (outputs.length === 0) return showError('생성 결과가 비었습니다.');
+  if (outputs.length === 0) {
+    showError('생성 결과가 비었습니다.');
+    return;
+  }
   change((now) => {
     const fed = tab === 'image' ? feedPicture(now.model, outputs[0]) : undefined;
     return {
@@ -39,7 +41,6 @@ async function showMade(
   });
   if (tab === 'video' && params.start_frame && !workspace().params.start_frame)
     setParams({ start_frame: params.start_frame });
-  await fileUnderRun();
 }
 
 /** What the go button and Enter do. */
@@ -60,7 +61,7 @@ export async function submitGeneration(): Promise<void> {
   await duringCall(async () => {
     try {
       await confirmPrice(state);
-      await showMade(state, { model_id: model.id, prompt: typed, params }, await runJob(model.id, params));
+      showMade(state, { model_id: model.id, prompt: typed, params }, await runJob(model.id, params));
     } catch (failure) {
       const error = failureText('생성 실패', failure);
       change(({ prompt }) => ({
@@ -82,5 +83,5 @@ export async function resumeJob(
   const result = await job;
   // It may have ended before its session was read.
   if (began.results.some(({ id }) => id === result.generation_id)) return;
-  await showMade(began, { model_id, prompt: String(params.prompt ?? ''), params }, result);
+  showMade(began, { model_id, prompt: String(params.prompt ?? ''), params }, result);
 }

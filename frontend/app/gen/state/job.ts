@@ -1,55 +1,56 @@
 import { isUnanswered, reasonOf, statusOf } from '../../../lib/api/index.ts';
-import { LEAVE_EVENT } from '../../../lib/host/editor.ts';
+import type { ChatMessage } from '../../../lib/chat/transcript.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
-import {
-  carryOut,
-  forgetOrder,
-  isOpen,
-  type Order,
-  openOrders,
-  placeOrder,
-} from '../../../lib/runs/orders.ts';
+import { beginSending } from '../../../lib/host/sending.ts';
+import { bringHome } from '../../../lib/runs/bring-home.ts';
+import { isOpen, type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
 import type { Params } from '../rules/models.ts';
 import { newPart } from '../rules/prompt.ts';
-import { boundNode, boundWorkflowId } from './binding.ts';
+import { boundNode, boundWorkflowId, nodeOfChat } from './binding.ts';
 import { change, ensureSession, showError, whileBusy, workspace } from './workspace.ts';
 
-/** Until its order is written down, only this page knows of a call: the Studio waits before it takes the page away. */
-let ordering = Promise.withResolvers<void>();
-ordering.resolve();
-addEventListener(LEAVE_EVENT, ({ detail }: CustomEventInit<Promise<unknown>[]>) =>
-  detail?.push(ordering.promise),
-);
+/** Until its order is written down, only this page knows of a call. */
+let endSending: ReturnType<typeof beginSending> = () => {};
 
-function follow(order: Order) {
-  if (isOpen(order)) ordering.resolve();
-  return carryOut(order, (jobState) => {
-    ordering.resolve();
+/** Until the result is there the page is busy: the next step's tool would cut that short. */
+let homecoming: Awaited<ReturnType<typeof bringHome>>['home'];
+
+async function follow(order: Order) {
+  if (isOpen(order)) endSending();
+  const { result, home } = await bringHome(order, (jobState) => {
+    endSending();
     change({ jobState });
   });
-}
-
-/** A job whose result the library keeps under the tab's session. */
-export async function runJob(model_id: string, params: Params) {
-  const place = { session_id: ensureSession(), workflow_id: boundWorkflowId() };
-  const order = placeOrder({ model_id, params, ...place }, boundNode());
-  const result = await follow(order);
-  forgetOrder(order);
+  homecoming = home;
   return result;
 }
 
-const openInSession = (session: string) =>
-  openOrders().filter(({ session_id }) => session && session_id === session);
+/** A job whose result the library keeps under the tab's session. An answer follows the chat. */
+export async function runJob(model_id: string, params: Params, chat?: readonly ChatMessage[]) {
+  const session_id = ensureSession();
+  const bound = { workflow_id: boundWorkflowId(), made: boundNode() };
+  const { workflow_id, made } = (!bound.made && chat && (await nodeOfChat(session_id))) || bound;
+  const said = chat?.map(({ role, content }) => ({ role, content }));
+  const job = { model_id, params, session_id, workflow_id };
+  return follow(placeOrder(job, made && { ...made, ...(said && { chat: said }) }));
+}
+
+const inSession = (session: string, orders = openOrders()) =>
+  orders.filter(({ session_id }) => session && session_id === session);
 
 /** Waits for what pages that have gone, and other windows, have asked for in a session. */
 export const otherJobs = (session: string) =>
-  Promise.allSettled(openInSession(session).map((order) => carryOut(order)));
+  Promise.allSettled(inSession(session).map((order) => bringHome(order)));
 
-/** Follows the jobs of this session that a page before this one has started; tells whether there were any. */
+/**
+ * Follows the jobs of this session that a page before this one has started; tells whether there were any. `open` is from
+ * before the session was read: another page may have brought their results home since.
+ */
 export async function takeUpJobs(
+  open: Order[],
   resume: (order: Order, job: ReturnType<typeof follow>) => Promise<void>,
 ): Promise<boolean> {
-  const orders = openInSession(workspace().session);
+  const orders = inSession(workspace().session, open);
   // What the address has brought along is what they were started with.
   if (orders.length > 0) change({ prompt: '', chatImages: [] });
   for (const order of orders) {
@@ -59,7 +60,6 @@ export async function takeUpJobs(
     await duringCall(async () => {
       try {
         await resume(order, follow(order));
-        forgetOrder(order);
       } catch (error) {
         showError(failureText('생성 실패', error));
       }
@@ -71,13 +71,19 @@ export async function takeUpJobs(
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
 export const duringCall = (call: () => Promise<void>) =>
   whileBusy(() => {
-    ordering = Promise.withResolvers();
-    return call().finally(() => {
-      ordering.resolve();
+    endSending = beginSending();
+    return endOf(call).finally(() => {
+      endSending(workspace().error);
       change({ jobState: '', pending: undefined });
       tellHost({ type: 'qd:credit' });
     });
   });
+
+async function endOf(call: () => Promise<void>): Promise<void> {
+  await call();
+  if ((await homecoming)?.isFiled === false)
+    showError('결과를 워크플로우 폴더로 옮기지 못했습니다 — 라이브러리 받은함에서 찾을 수 있어요.');
+}
 
 export function failureText(what: string, error: unknown): string {
   const status = statusOf(error);

@@ -3,6 +3,7 @@ import { type Generation, reasonOf, studioApi, type WorkflowNode } from '../../.
 import { parseTranscript } from '../../../lib/chat/transcript.ts';
 import { listWhole, pagesOf } from '../../../lib/library/whole.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
+import { openOrders } from '../../../lib/runs/orders.ts';
 import { claimAutorun, type RunStep, stepOf } from '../../../lib/runs/steps.ts';
 import {
   accepts,
@@ -153,11 +154,12 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   const { query, tab, prompt } = request;
   change({ tab, prompt, ready: tab === 'library' });
   if (tab === 'library') return;
+  const orders = openOrders();
   const opened = await orFail(() => openRequest(request));
   if (!opened) return;
 
   const { binding, hasBegun } = opened;
-  const isUnderWay = await takeUpJobs(resumeJob);
+  const isUnderWay = await takeUpJobs(orders, resumeJob);
   // A step that is done, or was never reached, has no bar: what it made would be paid for and reach no node.
   const isLost = query.has('rid') && !binding;
   const isWanted = Boolean(prompt) && claimAutorun(query);

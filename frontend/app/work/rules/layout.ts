@@ -117,3 +117,6 @@ export function contentOf(nodes: readonly CanvasNode[], { places = true } = {}):
   });
   return rows.sort().join();
 }
+
+/** Where the nodes lie is no difference. */
+export const wordingOf = (nodes: readonly CanvasNode[]) => contentOf(nodes, { places: false });

@@ -1,7 +1,6 @@
 /** Adding, changing, linking and deleting nodes. */
 import type { NodeType, Workflow } from '../../../lib/api/index.ts';
 import { newMark } from '../../../lib/runs/marks.ts';
-import { valueAt } from '../../../lib/runs/references.ts';
 import { autoLayout, placeForNew } from '../rules/layout.ts';
 import { intoSlot, planLink, withModel } from '../rules/linking.ts';
 import { downstreamOf, slotOf, stripReferences } from '../rules/links.ts';
@@ -11,7 +10,6 @@ import {
   freeId,
   type ImageSlot,
   idsOf,
-  importValues,
   NAME_LIMIT,
   type Point,
   SLOT_LABELS,
@@ -19,7 +17,7 @@ import {
   unsavedWorkflow,
 } from '../rules/nodes.ts';
 import { resultsOf, without } from '../rules/results.ts';
-import { leaveRound, writeValues } from './round.ts';
+import { leaveRound } from './round.ts';
 import { findNode, get, patchNode, select, set } from './store.ts';
 
 /** Puts a workflow on the canvas in the place of whatever was there. */
@@ -38,6 +36,7 @@ export function showWorkflow(workflow: Workflow): void {
     advancedOff: [],
     dirty: !workflow.id,
     merged: false,
+    copyOf: '',
     error: '',
     info: '',
   });
@@ -52,17 +51,16 @@ export function renameWorkflow(text: string): void {
     set({ workflow: { ...workflow, name }, dirty: true, info: '' });
 }
 
-/**
- * Takes the results and chats of these nodes off the page and out of the round. An import node's value takes their
- * place.
- */
+/** The round follows. */
 export function clearResults(ids: readonly string[]): void {
   const since = newMark();
-  const { nodes: before, outputs, chats } = get();
-  const nodes = before.map((node) => (ids.includes(node.id) ? { ...node, since, sid: undefined } : node));
-  set({ nodes, outputs: without(outputs, ids), chats: without(chats, ids) });
-  const imported = importValues(nodes);
-  writeValues(Object.fromEntries(ids.map((id) => [id, valueAt(imported, id) || null])));
+  set(({ nodes, outputs, chats }) => ({
+    nodes: nodes.map((node) =>
+      ids.includes(node.id) ? { ...node, since, sid: undefined, told: undefined } : node,
+    ),
+    outputs: without(outputs, ids),
+    chats: without(chats, ids),
+  }));
 }
 
 /** Ids return: nothing of a node may be left for the next of its name. */

@@ -4,15 +4,16 @@ import { chooseFiles, readText } from '../../../lib/base/files.ts';
 import type { GenDragData } from '../../../lib/library/drag.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { isNodeType, kindLabel } from '../../../lib/runs/labels.ts';
+import { resultOf, stampFor, tell } from '../../../lib/runs/told.ts';
 import { downstreamOf } from '../rules/links.ts';
 import { IMPORT_TEXT_LIMIT, isImport, type Point } from '../rules/nodes.ts';
-import { resultOf, transcriptToChat } from '../rules/results.ts';
+import { transcriptToChat } from '../rules/results.ts';
+import { whyRefused } from './awaiting.ts';
 import { addNode, clearResults, updateNode } from './editing.ts';
 import { mergeWorkflow } from './opening.ts';
-import { ensureRound, writeGraph } from './round.ts';
-import { takeStored } from './saving.ts';
+import { ensureRound, numberMarks } from './round.ts';
 import { failWith, findNode, get, hasUnsavedWork, set, whileBusy } from './store.ts';
-import { tellNode } from './telling.ts';
+import { takeStored, tellCard } from './telling.ts';
 
 /** Where an imported value goes: into an import node, or into the composer that prepares one. */
 export type PutValue = (value: string) => void;
@@ -111,31 +112,35 @@ function checkResult(item: Generation): string {
   return resultOf(item);
 }
 
+const NOT_IN_ROUND = {
+  tooLarge: '가져온 결과가 너무 커서 실행 기록에 들어가지 않습니다 — 다음 노드가 참조할 수 없어요.',
+  roundGone: '실행 기록이 사라졌습니다(회차 정리·계정 전환) — 다시 시도해주세요.',
+};
+
 async function takeResult(nodeId: string, item: Generation): Promise<void> {
   const value = checkResult(item);
   const { savedWorkflow } = get();
   // Another window may have given the node another mark since.
   if (savedWorkflow && !savedWorkflow.builtin) takeStored(await studioApi.getWorkflow(savedWorkflow.id));
   // A workflow that was never saved has no round: its first takes the page's values along.
-  const roundId = savedWorkflow ? await ensureRound() : '';
+  const run = savedWorkflow ? await ensureRound() : '';
   const before = findNode(nodeId);
   clearResults(downstreamOf(get().nodes, nodeId));
   set({ error: '', dirty: true });
-  // A round that has the result before the node's new mark would show it for the node as it was.
-  await writeGraph();
+  await numberMarks();
   const node = findNode(nodeId);
   if (!before || !node) return;
-  const told = { value, ...(item.modality === 'text' && { chat: transcriptToChat(item) }) };
-  const why = {
-    tooLarge: '가져온 결과가 너무 커서 실행 기록에 들어가지 않습니다 — 다음 노드가 참조할 수 없어요.',
-    roundGone: '실행 기록이 사라졌습니다(회차 정리·계정 전환) — 다시 시도해주세요.',
-  };
-  await tellNode(node, told, roundId, why, before);
+  const chat = item.modality === 'text' && transcriptToChat(item);
+  const told = { value, at: stampFor(before), since: node.since, ...(chat && { chat }) };
+  tellCard(node, told);
+  const home =
+    savedWorkflow && (await tell({ wf: savedWorkflow.id, run }, before, told).catch(() => undefined));
+  if (home?.workflow) takeStored(home.workflow);
   // Whoever leaves with edits is asked; whoever has none would lose the result unasked.
-  const known = get().savedWorkflow?.graph.nodes.find(({ id }) => id === nodeId);
-  if (known && known.since !== node.since && !hasUnsavedWork(get()))
+  else if (savedWorkflow && !hasUnsavedWork(get()))
     throw new Error("가져온 결과를 아직 저장하지 못했습니다 — '저장'을 눌러주세요.");
-  if (!get().error) set({ info: `${nodeId} 노드에 라이브러리 결과를 가져왔습니다.` });
+  const error = home && whyRefused(home, nodeId, NOT_IN_ROUND);
+  set(error ? { error } : { info: `${nodeId} 노드에 라이브러리 결과를 가져왔습니다.` });
 }
 
 /** Makes a library item the result of a generating node, without running anything. */

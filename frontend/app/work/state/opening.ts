@@ -1,4 +1,5 @@
 /** What comes onto the canvas from the service: a workflow, one of its nodes, a round, or a second workflow. */
+import { setOwner } from '../../../lib/account/owner.ts';
 import {
   type Generation,
   isFinal,
@@ -10,28 +11,28 @@ import {
 import { listWhole } from '../../../lib/library/whole.ts';
 import { runTag } from '../../../lib/runs/ids.ts';
 import { isSameIn } from '../../../lib/runs/marks.ts';
-import { type RunMirror, setRunOwner } from '../../../lib/runs/mirrors.ts';
+import type { RunMirror } from '../../../lib/runs/mirrors.ts';
+import { openOrders } from '../../../lib/runs/orders.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { listRuns, readRun } from '../../../lib/runs/run-store.ts';
+import { stampFor } from '../../../lib/runs/told.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, mergedNodes, originOf } from '../rules/layout.ts';
 import { detached } from '../rules/links.ts';
 import type { Models } from '../rules/models.ts';
-import { DEFAULT_NAME, idsOf, NODE_TYPES, type Point, unsavedWorkflow } from '../rules/nodes.ts';
+import {
+  type CanvasNode,
+  DEFAULT_NAME,
+  idsOf,
+  NODE_TYPES,
+  type Point,
+  unsavedWorkflow,
+} from '../rules/nodes.ts';
 import { hasNewResults, only, type Results, roundResults, withEarlierTurns } from '../rules/results.ts';
 import { awaitOrders } from './awaiting.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
-import { enterRound, isOwnRound, roundWritten } from './round.ts';
-import {
-  failWith,
-  fillCards,
-  findNode,
-  get,
-  hasEditedNodes,
-  hasLooseImport,
-  set,
-  whileBusy,
-} from './store.ts';
+import { enterRound, isOwnRound, writeRound } from './round.ts';
+import { failWith, findNode, get, hasEditedNodes, hasLooseImport, jobKey, set, whileBusy } from './store.ts';
 
 const MOST_AFTER_MERGE = 12;
 
@@ -98,10 +99,9 @@ function layIn({ id, run: found, items }: ReadRound, workflowId: string, isWante
     states: { ...states, ...allDone(recovered) },
   });
   const values = only(results.outputs, isOpen);
-  if (isWanted) set({ outputs: { ...outputs, ...values } });
-  else fillCards(values);
+  set({ outputs: { ...outputs, ...values } });
   const isWhole = run && Object.keys(run.outputs).every(isAsThen);
-  return isWhole ? { id, run, outputs: get().outputs } : undefined;
+  return isWhole ? { id, run } : undefined;
 }
 
 const allDone = (ids: readonly string[]): Results['states'] =>
@@ -120,7 +120,9 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
   whileBusy(async () => {
     if (query.get('embed') !== '1') return location.replace('/');
     const user = await studioApi.me().catch(failToOpen);
-    setRunOwner(user.user_id);
+    setOwner(user.user_id);
+    // What another page brings home from here on may come too late for the workflow that is read now.
+    const orders = openOrders();
     const [id, nodeId, roundId] = [query.get('wf'), query.get('node'), query.get('rid')];
     const [workflow, round] = await Promise.all([
       id ? studioApi.getWorkflow(id).catch(failToOpen) : undefined,
@@ -131,8 +133,8 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     if (nodeId) return openOneNode(workflow, nodeId);
     showWorkflow(workflow);
     const whole = round && layIn(round, workflow.id, Boolean(roundId && !isOwnRound(roundId)));
-    if (whole && roundId) enterRound(whole.id, whole.run, whole);
-    awaitOrders();
+    if (whole && roundId) enterRound(whole.id, whole.run);
+    awaitOrders(orders);
   });
 
 /** On an empty canvas the workflow is opened; else its nodes join those that are there. */
@@ -145,7 +147,7 @@ export const mergeWorkflow = (workflowId: string, point?: Point) =>
     if (incoming.graph.nodes.length === 0) throw new Error('가져올 노드가 없는 워크플로우입니다.');
     if (!workflow || nodes.length === 0) {
       showWorkflow({ ...incoming, outputs: {}, chats: {}, states: {} });
-      awaitOrders();
+      awaitOrders(openOrders());
       return set({ info: `'${incoming.name}' 워크플로우를 열었습니다.` });
     }
     const sum = nodes.length + incoming.graph.nodes.length;
@@ -168,7 +170,7 @@ const mayLoseEdits = () =>
 /** Shows a round with the nodes that it had. */
 export const viewRound = (roundId: string) =>
   whileBusy(async () => {
-    await roundWritten();
+    await writeRound();
     const { run, items } = await readRound(roundId);
     if (!run) throw new Error('그 회차의 기록을 찾지 못했습니다 (오래돼 정리됐을 수 있어요).');
     const {
@@ -182,7 +184,11 @@ export const viewRound = (roundId: string) =>
       rounds,
     } = get();
     if (!workflow || !saved) return;
-    const nodes = run.graph.nodes.length > 0 ? autoLayout(run) : shown;
+    const position = rounds.findIndex(({ id }) => id === roundId);
+    const then = run.graph.nodes.length > 0 ? autoLayout(run) : shown;
+    // What the user now chooses to see stays, whatever was asked for before and comes later to another round.
+    const isAwaited = (node: CanvasNode) => position === 0 && jobKey(node) in get().jobStates;
+    const nodes = then.map((node) => (isAwaited(node) ? node : { ...node, told: stampFor(node) }));
     const isAsShown = contentOf(nodes) === contentOf(shown);
     const losesEdits = !isAsShown && hasEditedNodes(get());
     if ((losesEdits || hasLooseImport(get())) && !(await mayLoseEdits())) return;
@@ -193,7 +199,6 @@ export const viewRound = (roundId: string) =>
     const outputs = only(results.outputs, (id) => idsOf(nodes).includes(id));
     const isAsSaved = contentOf(nodes) === contentOf(autoLayout(saved));
     const hasUnsavedResults = dirty && hasNewResults(outputs, saved.outputs);
-    const position = rounds.findIndex(({ id }) => id === roundId);
     set({
       workflow: { ...workflow, name },
       merged: merged && !mergeIsUndone,
@@ -206,5 +211,5 @@ export const viewRound = (roundId: string) =>
       dirty: !isAsSaved || name !== saved.name || hasUnsavedResults,
       info: `${position < 0 ? '이 ' : rounds.length - position}회차 결과를 보고 있습니다.`,
     });
-    enterRound(roundId, run, { nodes, outputs });
+    enterRound(roundId, run);
   });

@@ -1,34 +1,32 @@
 /**
- * The current round: the run on the service that holds the values of the nodes.
- *
- *   page ── a value changes ──▶ unsent ── in order, again after a failure ──▶ round
- *   page ◀── only values that the page hasn't changed since the read began ── round
+ * The current round: the run on the service that holds what its nodes have made. Whenever the canvas changes, and before
+ * the round is used, it takes what other windows have told the round, and the round is then made equal to it.
  *
  * What a node makes is filed under the round in which it was made. An earlier round is therefore only ever read, and so
  * is a run that the tools walk from step to step: before the first write, a copy takes its place.
  */
-import { type NodeChat, studioApi, type Workflow } from '../../../lib/api/index.ts';
+import { studioApi, type Workflow } from '../../../lib/api/index.ts';
 import { tellPlace } from '../../../lib/host/messages.ts';
-import { isCutFrom, mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
+import { mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
 import { newRunId } from '../../../lib/runs/ids.ts';
-import type { Told } from '../../../lib/runs/kept.ts';
-import { isNumbered, isSameIn, withNumber } from '../../../lib/runs/marks.ts';
-import { type RunMirror, readRunMirror } from '../../../lib/runs/mirrors.ts';
+import { isNumbered, withNumber } from '../../../lib/runs/marks.ts';
+import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import {
+  changeRun,
   createRun,
-  dropRunOutputs,
   fetchRun,
-  followRun,
   listRuns,
+  readRun,
   setRunGraph,
-  setRunOutput,
 } from '../../../lib/runs/run-store.ts';
 import { workflowFolder } from '../../../lib/runs/start.ts';
-import { contentOf } from '../rules/layout.ts';
-import { type CanvasNode, importValues, isImport } from '../rules/nodes.ts';
-import { only, type Results } from '../rules/results.ts';
-import { findNode, get, set } from './store.ts';
+import { inTurn } from '../../../lib/runs/told.ts';
+import { wordingOf } from '../rules/layout.ts';
+import { importValues } from '../rules/nodes.ts';
+import { hasNewResults, only, type Results } from '../rules/results.ts';
+import { type CanvasState, findNode, get, set } from './store.ts';
+import { takeStored } from './telling.ts';
 
 interface Round {
   id: string;
@@ -37,23 +35,13 @@ interface Round {
   isWalked: boolean;
   /** Unknown until the service was asked. */
   earlier?: boolean;
-  /** The nodes that it may hold a value of. */
-  held: Set<string>;
-  /** The nodes that it may hold a chat of. */
-  talked: Set<string>;
-  /** Null drops a value. */
-  unsent: Map<string, string | null>;
-  /** When each node's last change reached it, by `clock`. */
-  sentAt: Map<string, number>;
-  /** The node list that it last accepted, as JSON. */
-  graph: string;
-  seenChats: Record<string, number>;
+  /** The canvas to which it is equal, as JSON. */
+  written: string;
 }
 
 const DROP_FAILED = '옛 결과를 실행 기록에서 지우지 못했습니다 — 네트워크 확인 후 다시 수정해주세요.';
 
 let current: Round | undefined;
-let clock = 0;
 let queue: Promise<unknown> = Promise.resolve();
 
 function inOrder<Result>(task: () => Promise<Result>): Promise<Result> {
@@ -62,32 +50,13 @@ function inOrder<Result>(task: () => Promise<Result>): Promise<Result> {
   return result;
 }
 
-export const roundWritten = () => queue;
+const canvasAsJson = ({ nodes, outputs }: Pick<CanvasState, 'nodes' | 'outputs'> = get()) =>
+  JSON.stringify([nodes, outputs]);
 
-const talkedIn = (run: RunMirror) => Object.keys(mergeChats(run, {}));
-
-/**
- * `shown` is what the page has of the round: its own nodes need not be sent to it again, and of its results those that it
- * was never told go with the next change.
- */
-export function enterRound(
-  id: string,
-  run: RunMirror,
-  shown: { nodes?: CanvasNode[]; outputs?: Results['outputs'] } = {},
-): void {
-  const { nodes = run.graph.nodes, outputs = {} } = shown;
-  const untold = Object.keys(outputs).filter((one) => valueAt(outputs, one) !== valueAt(run.outputs, one));
-  current = {
-    id,
-    wf: run.wf,
-    isWalked: run.mode !== 'canvas',
-    held: new Set(Object.keys(run.outputs)),
-    talked: new Set(talkedIn(run)),
-    unsent: new Map(untold.map((one) => [one, valueAt(outputs, one)])),
-    sentAt: new Map(),
-    graph: JSON.stringify(nodes),
-    seenChats: {},
-  };
+/** For a round whose nodes the page shows. Of their results it may have more than the round. */
+export function enterRound(id: string, { wf, mode, outputs }: RunMirror): void {
+  const written = hasNewResults(get().outputs, outputs) ? '' : canvasAsJson();
+  current = { id, wf, isWalked: mode !== 'canvas', written };
   if (!isOwnRound(id)) setOwnRound('');
   set({ roundId: id });
 }
@@ -136,9 +105,9 @@ export function keepPlace(workflowId: string): void {
 
 const isReadOnly = async (round: Round) => round.isWalked || isEarlier(round);
 
-/** Puts a copy in the place of a round that is only read; tells whether it had to. */
-async function protect(round: Round): Promise<boolean> {
-  if (!(await isReadOnly(round))) return false;
+/** Puts a copy in the place of a round that is only read, and gives that. */
+async function protect(round: Round): Promise<RunMirror | undefined> {
+  if (!(await isReadOnly(round))) return undefined;
   const id = newRunId();
   const earlier = await fetchRun(round.id);
   const copy = earlier && (await createRun(id, { ...earlier, mode: 'canvas' }));
@@ -146,86 +115,10 @@ async function protect(round: Round): Promise<boolean> {
     throw new Error(
       '새 회차를 만들지 못했습니다 — 지난 회차를 보호하려고 실행을 멈췄어요. 네트워크를 확인한 뒤 다시 실행해주세요.',
     );
-  Object.assign(round, { id, isWalked: false, earlier: false, talked: new Set() });
+  Object.assign(round, { id, isWalked: false, earlier: false });
   if (round === current)
     set({ roundId: id, info: '지난 회차는 그대로 두고, 그 결과를 이어받은 새 회차로 실행합니다.' });
-  return true;
-}
-
-/** Gives the nodes whose value the round did not take whole. Throws when old values could not be dropped. */
-async function sendUnsent(round: Round): Promise<string[]> {
-  const changes = [...round.unsent];
-  const cleared = changes.filter(([, value]) => value === null).map(([id]) => id);
-  const drops = cleared.filter((id) => round.held.has(id));
-  const isTalkedOf = (id: string) => round.talked.has(id);
-  if (drops.length > 0 || cleared.some(isTalkedOf) || cleared.length < changes.length) await protect(round);
-  if (!(await dropRunOutputs(round.id, drops))) throw new Error(DROP_FAILED);
-  for (const id of cleared.filter(isTalkedOf)) {
-    if (!(await saveNodeChat(round.id, id, []))) throw new Error(DROP_FAILED);
-    round.talked.delete(id);
-  }
-
-  const refused: string[] = [];
-  for (const [id, value] of changes) {
-    if (value === null) round.held.delete(id);
-    else {
-      round.held.add(id);
-      if (!(await setRunOutput(round.id, id, value))) refused.push(id);
-    }
-    // A value that was cut would be cut again.
-    const isSettled = !refused.includes(id) || readRunMirror(round.id)?.truncated?.includes(id);
-    if (isSettled && round.unsent.get(id) === value) round.unsent.delete(id);
-    round.sentAt.set(id, ++clock);
-  }
-  return refused;
-}
-
-/** Tells the round what has become of these values on the page. False when it did not take one of them whole. */
-export async function writeValues(values: Record<string, string | null>): Promise<boolean> {
-  const round = current;
-  if (!round) return true;
-  for (const [id, value] of Object.entries(values)) round.unsent.set(id, value);
-  try {
-    const refused = await inOrder(() => sendUnsent(round));
-    return !refused.some((id) => id in values);
-  } catch {
-    set({ error: DROP_FAILED });
-    return false;
-  }
-}
-
-/** These came onto the page from elsewhere: the round takes them before it is used again. */
-export function noteValues(values: Results['outputs']): void {
-  for (const id of Object.keys(values)) current?.unsent.set(id, valueAt(values, id) || null);
-}
-
-/** Whether the round took the result whole. One that a page before this one has begun gets it as well. */
-export async function tellRound(
-  roundId: string,
-  node: Pick<CanvasNode, 'id' | 'since'>,
-  { value, chat }: Told,
-): Promise<boolean> {
-  const { id } = node;
-  if (roundId === get().roundId) {
-    if (chat) writeChat(id, chat);
-    return writeValues({ [id]: value });
-  }
-  const run = await fetchRun(roundId);
-  if (run && isSameIn(run, node)) {
-    await setRunOutput(roundId, id, value);
-    if (chat) await saveNodeChat(roundId, id, chat);
-  }
-  return true;
-}
-
-/** For a round that `ensureRound` has given. */
-export function writeChat(nodeId: string, chat: NodeChat): void {
-  const round = current;
-  if (!round) return;
-  inOrder(() => {
-    round.talked.add(nodeId);
-    return saveNodeChat(round.id, nodeId, chat);
-  });
+  return copy;
 }
 
 /** Before marks leave the page. What the library has by now was made for the nodes as they were before. */
@@ -240,54 +133,70 @@ export async function numberMarks(): Promise<void> {
   }));
 }
 
-/** Makes the round's graph equal to the canvas; false when that should be tried again. */
-export const writeGraph = () =>
-  inOrder(async () => {
-    const round = current;
-    if (!round) return true;
-    await numberMarks();
-    const { nodes, untouched } = get();
-    const graph = JSON.stringify(nodes);
-    if (nodes.length === 0 || graph === round.graph) return true;
-    // Looking at such a round, and pushing its cards about, is no reason for a copy.
-    const isEdited = contentOf(nodes, { places: false }) !== contentOf(untouched, { places: false });
-    if (!isEdited && (await isReadOnly(round))) return true;
-    await protect(round);
-    if (!(await setRunGraph(round.id, nodes))) return false;
-    round.graph = graph;
-    return true;
-  }).catch(() => false);
-
-async function pushImportValues(round: Round): Promise<void> {
-  const values = Object.entries(importValues(get().nodes));
-  const written = await Promise.all(values.map(([id, value]) => setRunOutput(round.id, id, value)));
-  for (const [id] of values) round.held.add(id);
-  const failed = values.filter((_, index) => !written[index]).map(([id]) => id);
-  if (failed.length > 0)
-    throw new Error(
-      `가져오기 값(${failed.join(', ')})을 실행 기록에 남기지 못했습니다 — 잠시 후 다시 시도해주세요.`,
-    );
+function whyNotWritten(drop: readonly string[], ids: readonly string[]): string {
+  if (drop.length > 0) return DROP_FAILED;
+  const imported = ids.filter((id) => importValues(get().nodes)[id]);
+  return imported.length > 0
+    ? `가져오기 값(${imported.join(', ')})을 실행 기록에 남기지 못했습니다 — 잠시 후 다시 시도해주세요.`
+    : `이전 결과(${ids[0]})를 이 회차에 반영하지 못했습니다 — 다시 시도해주세요.`;
 }
 
-/** The values of the page, over those saved with the workflow that no edit has cleared since. */
+async function writeValues(round: Round, run: RunMirror): Promise<void> {
+  const { nodes, outputs } = get();
+  const values = { ...only(outputs, (id) => findNode(id)), ...importValues(nodes) };
+  const drop = Object.keys(run.outputs).filter((id) => !valueAt(values, id));
+  const changed = only(values, (id) => valueAt(values, id) !== valueAt(run.outputs, id));
+  const ids = Object.keys(changed);
+  if (drop.length + ids.length > 0) {
+    const change = studioApi.updateRunOutputs(round.id, ids.length > 0 ? changed : null, drop);
+    if (!(await changeRun(round.id, change))) throw new Error(whyNotWritten(drop, ids));
+  }
+  for (const id of Object.keys(mergeChats(run, {})))
+    if (!valueAt(values, id) && !(await saveNodeChat(round.id, id, []))) throw new Error(DROP_FAILED);
+}
+
+/** With `known`, the round as it was just read, it is about to be used. Throws what could not be written. */
+const makeEqual = (round: Round, known?: RunMirror) =>
+  inTurn(round.wf, async () => {
+    await numberMarks();
+    const isWritten = canvasAsJson() === round.written;
+    // Looking at such a round, and pushing its cards about, is no reason for a copy.
+    const isEdited = wordingOf(get().nodes) !== wordingOf(get().untouched);
+    if (!known && (isWritten || (!isEdited && (await isReadOnly(round))))) return;
+    const run = known ?? (await protect(round)) ?? (await readRun(round.id));
+    if (!run || round !== current) return;
+    if (get().savedWorkflow?.builtin) takeStored(run);
+    const { nodes, outputs } = get();
+    await writeValues(round, run);
+    if (!isWritten && !(await setRunGraph(round.id, nodes))) throw new Error();
+    round.written = canvasAsJson({ nodes, outputs });
+  });
+
+/** False when that should be tried again. */
+export const writeRound = () =>
+  inOrder(async () => {
+    if (current) await makeEqual(current);
+    return true;
+  }).catch(({ message }) => {
+    if (message === DROP_FAILED) set({ error: message });
+    return false;
+  });
+
+/** The values of the page, and those saved with the workflow that it lacks and no edit has cleared since. */
 function knownValues({ graph, outputs = {} }: Workflow): Results['outputs'] {
+  const own = get().outputs;
   const isUntouched = (id: string) =>
     findNode(id)?.since === graph.nodes.find((node) => node.id === id)?.since;
-  return only({ ...only(outputs, isUntouched), ...get().outputs }, (id) => findNode(id));
+  const lacking = only(outputs, (id) => !valueAt(own, id) && isUntouched(id));
+  return only({ ...own, ...lacking }, (id) => findNode(id));
 }
 
 async function continueRound(round: Round, run: RunMirror, workflow: Workflow): Promise<void> {
   // Another window may have begun a newer round.
   round.earlier = undefined;
-  const values = (await protect(round)) ? get().outputs : knownValues(workflow);
-  await pushImportValues(round);
-  for (const id of Object.keys(run.outputs)) round.held.add(id);
-  for (const { id } of get().nodes.filter((node) => !isImport(node))) {
-    const value = valueAt(values, id);
-    if (value && !valueAt(run.outputs, id) && !round.unsent.has(id)) round.unsent.set(id, value);
-  }
-  const [refused] = await sendUnsent(round);
-  if (refused) throw new Error(`이전 결과(${refused})를 이 회차에 반영하지 못했습니다 — 다시 시도해주세요.`);
+  const copy = await protect(round);
+  if (!copy) set({ outputs: knownValues(workflow) });
+  await makeEqual(round, copy ?? run);
 }
 
 /** A new run of the nodes on the canvas. It is not yet the current round. */
@@ -299,18 +208,18 @@ export async function createRound(workflow: Workflow, outputs: Results['outputs'
   const graph = { inputs: workflow.graph.inputs ?? [], nodes };
   const run = await createRun(id, { wf: workflow.id, mode, folder, graph, outputs });
   if (!run) throw new Error('실행 상태를 저장하지 못했습니다 — 네트워크를 확인하고 다시 시도해주세요.');
-  return { id, run, nodes };
+  return { id, run };
 }
 
 async function beginRound(workflow: Workflow): Promise<void> {
   const outputs = { ...knownValues(workflow), ...importValues(get().nodes) };
-  const { id, run, nodes } = await createRound(workflow, outputs, 'canvas');
+  const { id, run } = await createRound(workflow, outputs, 'canvas');
   if (run.truncated)
     set({
       error: `일부 결과가 너무 커서 실행 기록에 실리지 않았습니다: ${run.truncated.join(', ')} — 그 노드를 참조하는 실행은 막힙니다.`,
     });
   set({ outputs });
-  enterRound(id, run, { nodes });
+  enterRound(id, run);
 }
 
 /** The id of a round that may be written into and holds what the page shows. Throws why there is none. */
@@ -325,23 +234,11 @@ export const ensureRound = () =>
     return get().roundId;
   });
 
-/** Lays what other windows write into the current round over the page. Gives what ends that. */
-export const followRound = (roundId: string) =>
-  followRun(roundId, async (reading) => {
-    const round = current;
-    const begun = ++clock;
-    const run = await reading;
-    if (!run || round !== current || round?.id !== roundId) return;
-    round.earlier = undefined;
-    for (const id of Object.keys(run.outputs)) round.held.add(id);
-    for (const id of talkedIn(run)) round.talked.add(id);
-
-    const isOpen = (id: string) =>
-      findNode(id) && !round.unsent.has(id) && (round.sentAt.get(id) ?? 0) < begun;
-    const fresh = mergeChats({ chats: only(run.chats, isOpen) }, round.seenChats);
-    const { outputs, chats } = get();
-    set({
-      outputs: { ...outputs, ...only(run.outputs, isOpen) },
-      chats: { ...chats, ...only(fresh, (id) => !isCutFrom(fresh[id] ?? [], chats[id] ?? [])) },
-    });
-  });
+/** Takes what other windows have told the nodes. A built-in workflow keeps nothing: there its round has it. */
+export async function readNews(): Promise<void> {
+  const { savedWorkflow: saved, roundId } = get();
+  if (!saved) return;
+  const reading = saved.builtin ? readRun(roundId) : studioApi.getWorkflow(saved.id);
+  const stored = await reading.catch(() => null); // the next focus asks again
+  if (stored && get().savedWorkflow?.id === saved.id && get().roundId === roundId) takeStored(stored);
+}

@@ -8,9 +8,14 @@ import {
 } from '../../../lib/api/index.ts';
 import { transcriptPrompt } from '../../../lib/chat/transcript.ts';
 import { openTool } from '../../../lib/host/messages.ts';
+import { beginSending } from '../../../lib/host/sending.ts';
+import { nameStepSession } from '../../../lib/library/titles.ts';
+import { listWhole } from '../../../lib/library/whole.ts';
+import { saveNodeChat } from '../../../lib/runs/chats.ts';
 import { nodeSessionId } from '../../../lib/runs/ids.ts';
 import { kindLabel } from '../../../lib/runs/labels.ts';
-import { placeOrder } from '../../../lib/runs/orders.ts';
+import { isMadeFor } from '../../../lib/runs/marks.ts';
+import { isOpen, placeOrder } from '../../../lib/runs/orders.ts';
 import {
   cleanParams,
   fillTemplate,
@@ -26,9 +31,8 @@ import { modelIdOf, takesPrompt } from '../rules/models.ts';
 import { idsOf, importValues, isBlank, isImport } from '../rules/nodes.ts';
 import { chatOf } from '../rules/results.ts';
 import { awaitOrder } from './awaiting.ts';
-import { createRound, ensureRound, enterRound, roundWritten, writeChat, writeGraph } from './round.ts';
+import { createRound, ensureRound, enterRound } from './round.ts';
 import { savedForRun } from './saving.ts';
-import { sessionToContinue } from './sessions.ts';
 import { findNode, get, jobKey, select, set, whileBusy } from './store.ts';
 
 /** A saved node whose round holds all that it refers to. */
@@ -45,8 +49,6 @@ async function prepare(nodeId: string): Promise<ReadyNode | undefined> {
   const node = workflow.graph.nodes.find(({ id }) => id === nodeId);
   if (!node) throw new Error('저장되지 않은 노드입니다. 먼저 저장해주세요.');
   const roundId = await ensureRound();
-  // Whoever finds the result there must see which node it was made for.
-  await writeGraph();
   const run = (await fetchRun(roundId)) ?? {};
   refuseMissing(missingOutputs(node, run));
   return { workflow, node, roundId, run };
@@ -68,18 +70,18 @@ const refuseIgnoredLinks = (nodes: readonly WorkflowNode[]) =>
     '노드의 모델이 받지 못하는 연결이 있어요 — 모델을 바꾸거나 그 연결을 끊어주세요.',
   );
 
-function jobFor({ workflow, node, roundId, run }: ReadyNode, model: string, followUp: string): StartJob {
-  const prompt = fillTemplate(node.prompt, run);
-  const messages: NodeChat = [
-    ...(followUp ? chatOf(node, get()) : []),
-    { role: 'user', content: followUp || prompt },
-  ];
+const questionFor = ({ node, run }: ReadyNode, followUp: string): NodeChat => [
+  ...(followUp ? chatOf(node, get()) : []),
+  { role: 'user', content: followUp || fillTemplate(node.prompt, run) },
+];
+
+function jobFor({ workflow, node, roundId, run }: ReadyNode, model: string, chat?: NodeChat): StartJob {
   const frame = startFrameOf(node, run);
   return {
     model_id: model,
     params: {
       ...cleanParams(node, run),
-      prompt: node.type === 'text' ? transcriptPrompt(messages) : prompt,
+      prompt: chat ? transcriptPrompt(chat) : fillTemplate(node.prompt, run),
       ...(frame && { start_frame: frame }),
     },
     session_id: nodeSessionId(roundId, node.id),
@@ -88,8 +90,9 @@ function jobFor({ workflow, node, roundId, run }: ReadyNode, model: string, foll
 }
 
 /** True when a result has arrived. With `followUp`, a text node's chat goes on. */
-export const runNode = (nodeId: string, followUp = '') =>
-  whileBusy(async () => {
+export async function runNode(nodeId: string, followUp = ''): Promise<boolean | undefined> {
+  const endSending = beginSending();
+  const hasResult = await whileBusy(async () => {
     const pressed = findNode(nodeId);
     if (!pressed || pressed.source || jobKey(pressed) in get().jobStates) return false;
     const ready = await prepare(nodeId);
@@ -101,17 +104,32 @@ export const runNode = (nodeId: string, followUp = '') =>
       refuseNodes([node].filter(lacksPrompt), '노드의 프롬프트를 적어주세요 — 오른쪽 입력칸이 비어 있어요.');
     refuseIgnoredLinks([node]);
     set({ error: '', info: '' });
-    const { type, since } = node;
-    const made = { run: ready.roundId, id: nodeId, type, since, isTrial: false };
-    const hasResult = await awaitOrder(placeOrder(jobFor(ready, model, followUp), made));
-    if (hasResult) set({ dirty: true, info: followUp ? '답변을 받았습니다.' : `${nodeId} 노드 실행 완료` });
+    nameStepSession(nodeSessionId(ready.roundId, nodeId), ready.workflow.name, nodeId);
+    const { type, since, told } = node;
+    const chat = type === 'text' ? questionFor(ready, followUp) : undefined;
+    const made = { run: ready.roundId, id: nodeId, type, since, told, isTrial: false, ...(chat && { chat }) };
+    const order = { ...placeOrder(jobFor(ready, model, chat), made), made };
+    if (isOpen(order)) endSending();
+    const hasResult = await awaitOrder(order);
+    const words = followUp ? '답변을 받았습니다.' : `${nodeId} 노드 실행 완료`;
+    if (hasResult) set(({ info }) => ({ dirty: true, info: info || words }));
     return hasResult;
   });
+  endSending(get().error);
+  return hasResult;
+}
 
 const SOURCE_HINTS = {
   asset: '가져오기 노드예요 — 내용은 오른쪽에서 고칩니다.',
   youtube: '유튜브 소스 노드예요 — 영상 URL/검색어를 오른쪽에서 넣습니다.',
 };
+
+/** Where a node's tool goes on: with what the round has of it, and with a chat wherever that was held. */
+async function sessionToContinue(node: WorkflowNode, roundId: string): Promise<string | undefined> {
+  const own = nodeSessionId(roundId, node.id);
+  const items = await listWhole({ session_id: own }).catch(() => []);
+  return items.some((item) => isMadeFor(node, item)) ? own : node.sid;
+}
 
 export const openNodeWindow = (nodeId: string) =>
   whileBusy(async () => {
@@ -128,11 +146,9 @@ export const openNodeWindow = (nodeId: string) =>
     const step = stepOf(node, workflow.graph.nodes.indexOf(node), run);
     const place = { wf: workflow.id, runId: roundId };
     const chat = isChat ? chatOf(node, get()) : [];
-    const rsid = await sessionToContinue(nodeId, roundId);
+    const rsid = await sessionToContinue(node, roundId);
     // The tool takes a chat that has no session from the round.
-    if (!rsid && chat.length > 0) writeChat(nodeId, chat);
-    // The tool takes this page's place: what has not been written by then never is.
-    await roundWritten();
+    if (!rsid && chat.length > 0) await saveNodeChat(roundId, nodeId, chat);
     if (rsid) {
       const words = isChat
         ? '대화를 창으로 열었습니다.'
@@ -172,14 +188,13 @@ export const runAll = () =>
     if (!workflow) return;
     await checkNodes(workflow.graph.nodes);
     if (!(await confirmRun(workflow, '전체 실행'))) return;
-    await roundWritten();
     const outputs = importValues(get().nodes);
-    const { id, run, nodes } = await createRound(workflow, outputs);
+    const { id, run } = await createRound(workflow, outputs);
     if (run.truncated)
       throw new Error(
         `가져오기 값이 너무 커서 실리지 않았습니다: ${run.truncated.join(', ')} — 실행을 멈췄어요.`,
       );
     set({ outputs, states: {}, chats: {} });
-    enterRound(id, run, { nodes });
+    enterRound(id, run);
     await openFirstStep(workflow, id, run);
   });

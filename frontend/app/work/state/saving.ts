@@ -1,22 +1,16 @@
-import {
-  doubtOf,
-  messageOf,
-  studioApi,
-  type Workflow,
-  type WorkflowDraft,
-  type WorkflowNode,
-} from '../../../lib/api/index.ts';
+import { doubtOf, messageOf, studioApi, type Workflow, type WorkflowDraft } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
-import { inTurn } from '../../../lib/runs/kept.ts';
 import { newMark } from '../../../lib/runs/marks.ts';
-import { valueAt } from '../../../lib/runs/references.ts';
+import { changeOrder, openOrders } from '../../../lib/runs/orders.ts';
 import { workflowFolder } from '../../../lib/runs/start.ts';
+import { inTurn } from '../../../lib/runs/told.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
-import { autoLayout, contentOf, storedNodes } from '../rules/layout.ts';
+import { autoLayout, contentOf, storedNodes, wordingOf } from '../rules/layout.ts';
 import { type CanvasNode, DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
-import { chatOf, only, resultsOf, valuesAfterSave, without } from '../rules/results.ts';
-import { isOwnRound, keepPlace, leaveRound, noteValues, numberMarks, showsEarlierRound } from './round.ts';
+import { chatOf, valuesAfterSave } from '../rules/results.ts';
+import { isOwnRound, keepPlace, leaveRound, numberMarks, showsEarlierRound } from './round.ts';
 import { failWith, get, isOfRound, set, whileBusy } from './store.ts';
+import { takeStored } from './telling.ts';
 
 /** Null when the user cancels. */
 async function askName({ name, builtin }: Workflow): Promise<string | null> {
@@ -26,9 +20,6 @@ async function askName({ name, builtin }: Workflow): Promise<string | null> {
   if (answer?.trim() === '') throw new Error('이름을 입력해주세요.');
   return answer?.trim().slice(0, NAME_LIMIT) ?? null;
 }
-
-/** Places are no difference: they are saved without a question. */
-const wordingOf = (nodes: readonly CanvasNode[]) => contentOf(nodes, { places: false });
 
 /** What the service has by now may come from another window. Asks before its nodes are replaced unseen. */
 async function mayReplace(found: Workflow): Promise<boolean> {
@@ -58,52 +49,6 @@ async function renewMarks(saved: Workflow | undefined): Promise<void> {
   }));
 }
 
-/**
- * What other windows have told the nodes comes onto the cards, except where this one has edited the node, or has a result
- * of its own, since it last read them.
- */
-export function takeStored(stored: Workflow): void {
-  const { nodes, savedWorkflow: before, outputs, chats, states } = get();
-  if (!before) return;
-  const [then, now] = [before, stored].map((workflow) => autoLayout(workflow)) as [
-    CanvasNode[],
-    CanvasNode[],
-  ];
-  const nodeIn = (list: CanvasNode[], { id }: WorkflowNode) => list.filter((node) => node.id === id);
-  /** An import gives a node another mark, not other words. */
-  const isReworded = (node: WorkflowNode) => wordingOf(nodeIn(then, node)) !== wordingOf(nodeIn(now, node));
-  const isNews = (node: CanvasNode) => {
-    const [[old], [theirs]] = [nodeIn(then, node), nodeIn(now, node)];
-    const isAsStored = node.since === theirs?.since || (node.since === old?.since && !isReworded(node));
-    const isOwn = valueAt(outputs, node.id) !== valueAt(before.outputs, node.id);
-    return isAsStored && !isOwn && valueAt(stored.outputs, node.id) !== '';
-  };
-  const withMark = <Node extends WorkflowNode>(node: Node) => {
-    const [{ since, sid } = node] = nodeIn(now, node);
-    return { ...node, since, sid };
-  };
-  const news = idsOf(nodes.filter(isNews));
-  const withNews = <Value>(own: Record<string, Value>, theirs: Record<string, Value>) => ({
-    ...without(own, news),
-    ...only(theirs, (id) => news.includes(id)),
-  });
-  const theirs = resultsOf(stored);
-  const known = before.graph.nodes.map((node) => (isReworded(node) ? node : withMark(node)));
-  set({
-    nodes: nodes.map((node) => (news.includes(node.id) ? withMark(node) : node)),
-    outputs: withNews(outputs, theirs.outputs),
-    chats: withNews(chats, theirs.chats),
-    states: withNews(states, theirs.states),
-    savedWorkflow: {
-      ...before,
-      ...theirs,
-      outputs: { ...before.outputs, ...theirs.outputs }, // with what only fills the cards
-      graph: { ...before.graph, nodes: known },
-    },
-  });
-  noteValues(only(theirs.outputs, (id) => news.includes(id) && theirs.outputs[id] !== outputs[id]));
-}
-
 function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
   const { nodes, outputs, chats, states } = get();
   const spoken = nodes
@@ -122,6 +67,7 @@ function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
 }
 
 function showSaved(saved: Workflow): void {
+  takeStored(saved); // another window may have told a node since it was written
   const { nodes, outputs, chats, states, selected } = get();
   const untouched = autoLayout(saved);
   const placed = autoLayout(saved, nodes);
@@ -178,7 +124,12 @@ async function save(): Promise<Workflow | undefined> {
   await numberMarks().catch(failWith('저장 실패: '));
   const [draft, reply] = await (isNew ? saveAnew(workflow) : saveInPlace(workflow));
   const { id } = reply;
-  if (isNew) leaveRound();
+  if (isNew) {
+    leaveRound();
+    set({ copyOf: open.id });
+    for (const order of openOrders())
+      if (order.made && order.workflow_id === open.id) changeOrder(order, { workflow_id: id });
+  }
   tellHost({ type: 'qd:credit' });
   // It is saved, even when it can't be read back.
   const saved = await studioApi.getWorkflow(id).catch(() => ({ ...draft, id, builtin: false }));

@@ -29,6 +29,8 @@ interface Standing {
   dirty: boolean;
   /** Another workflow was merged in: the next save makes a new one. */
   merged: boolean;
+  /** The id of the workflow that this one was saved from: its jobs go on for this one. */
+  copyOf: string;
   roundId: string;
   rounds: RunSummary[];
 }
@@ -72,6 +74,7 @@ export const useCanvas = create<CanvasState>(() => ({
   openedName: '',
   dirty: false,
   merged: false,
+  copyOf: '',
   roundId: '',
   rounds: [],
   busy: false,
@@ -114,13 +117,6 @@ export const jobKey = ({ id, since = '' }: Pick<WorkflowNode, 'id' | 'since'>) =
 export const findNode = (id: string, { nodes } = get()) => nodes.find((node) => node.id === id);
 
 export const select = (selected: string) => set({ selected, ...(selected && { addList: undefined }) });
-
-/** Shows results that no node was told: they make way for whatever another window tells it. */
-export const fillCards = (values: Results['outputs']) =>
-  set(({ outputs, savedWorkflow: saved }) => ({
-    outputs: { ...outputs, ...values },
-    savedWorkflow: saved && { ...saved, outputs: { ...saved.outputs, ...values } },
-  }));
 
 /** Changes a node, and nothing that it has made. */
 export function patchNode(id: string, changes: Partial<CanvasNode>): void {

@@ -1,14 +1,14 @@
 /** What the page does by itself whenever its state changes. */
 import { shallow } from 'zustand/shallow';
 import { tellHost } from '../../../lib/host/messages.ts';
+import { mirrorKey } from '../../../lib/runs/mirrors.ts';
 import { listRuns } from '../../../lib/runs/run-store.ts';
-import { followRound, writeGraph } from './round.ts';
-import { syncNodeChat } from './sessions.ts';
-import { type CanvasState, findNode, get, hasUnsavedWork, set, useCanvas } from './store.ts';
+import { readNews, writeRound } from './round.ts';
+import { type CanvasState, get, hasUnsavedWork, set, useCanvas } from './store.ts';
 import { storedView, storeView } from './view-memory.ts';
 
-const GRAPH_QUIET_MS = 500;
-const GRAPH_RETRY_MS = 5000;
+const ROUND_QUIET_MS = 500;
+const ROUND_RETRY_MS = 5000;
 const VIEW_QUIET_MS = 300;
 
 /** Its signal is aborted when the values change again, and when the watch ends. */
@@ -36,18 +36,13 @@ function later(milliseconds: number, signal: AbortSignal, action: () => void): v
   signal.addEventListener('abort', () => clearTimeout(timer));
 }
 
-function sendGraph(milliseconds: number, signal: AbortSignal): void {
+function sendRound(milliseconds: number, signal: AbortSignal): void {
   later(milliseconds, signal, async () => {
-    if (!(await writeGraph())) sendGraph(GRAPH_RETRY_MS + GRAPH_QUIET_MS, signal);
+    if (!(await writeRound())) sendRound(ROUND_RETRY_MS + ROUND_QUIET_MS, signal);
   });
 }
 
 const savedId = (state: CanvasState) => state.savedWorkflow?.id ?? '';
-
-function selectedChat(state: CanvasState): string {
-  const node = findNode(state.selected, state);
-  return node?.type === 'text' && !node.source ? node.id : '';
-}
 
 /** The host asks before it takes the page away, and the browser before it loads another. */
 function watchUnsavedWork(): () => void {
@@ -88,14 +83,19 @@ export function watchCanvas(): () => void {
       ({ id, view }, signal) => id && later(VIEW_QUIET_MS, signal, () => storeView(id, view)),
     ),
 
+    watch(savedId, (id, signal) => id && addEventListener('focus', readNews, { signal })),
+
+    // Other windows that tell a node write its round last.
     watch(
       ({ roundId }) => roundId,
-      (roundId, signal) => roundId && signal.addEventListener('abort', followRound(roundId)),
+      (roundId, signal) =>
+        roundId &&
+        addEventListener('storage', ({ key }) => key === mirrorKey(roundId) && readNews(), { signal }),
     ),
 
     watch(
-      ({ roundId, nodes }) => ({ roundId, nodes }),
-      ({ roundId }, signal) => roundId && sendGraph(GRAPH_QUIET_MS, signal),
+      ({ roundId, nodes, outputs }) => ({ roundId, nodes, outputs }),
+      ({ roundId }, signal) => roundId && sendRound(ROUND_QUIET_MS, signal),
     ),
 
     watch(
@@ -110,20 +110,6 @@ export function watchCanvas(): () => void {
         if (!rounds || signal.aborted) return;
         const isListed = !roundId || rounds.some((round) => round.id === roundId);
         set({ rounds: isListed ? rounds : [{ id: roundId, at: Date.now(), count }, ...rounds] });
-      },
-    ),
-
-    watch(
-      (state) => ({
-        id: savedId(state),
-        roundId: state.roundId,
-        nodeId: state.busy ? '' : selectedChat(state),
-      }),
-      ({ id, roundId, nodeId }, signal) => {
-        if (!id || !nodeId) return;
-        const sync = () => syncNodeChat(nodeId, id, roundId);
-        sync();
-        addEventListener('focus', sync, { signal });
       },
     ),
   ];

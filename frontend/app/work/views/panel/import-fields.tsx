@@ -2,10 +2,10 @@
 import { useState } from 'react';
 import type { NodeType, WorkflowNode } from '../../../../lib/api/index.ts';
 import { LibraryPicker } from '../../../../lib/library/library-picker.tsx';
+import { resultOf } from '../../../../lib/runs/told.ts';
 import { MediaPreview } from '../../../../lib/ui/preview.tsx';
 import { writeAssetDrag } from '../../rules/drags.ts';
 import { IMPORT_EMOJIS, IMPORT_TEXT_LIMIT, importLabel, isBlank } from '../../rules/nodes.ts';
-import { resultOf } from '../../rules/results.ts';
 import {
   addImportNode,
   importFile,

@@ -1,0 +1,59 @@
+/**
+ * The tools' pages in their frames, each marked with the place that leads to it. What a page was asked for outlives the
+ * choice of another tool:
+ *
+ *   shown ── another is chosen ──▶ out of sight ── all is sent ──▶ gone
+ *     └─────── the user comes back ──────┘
+ */
+import { wait } from '../../lib/api/request.ts';
+import { sendingIn } from '../../lib/host/sending.ts';
+import type { StudioTool } from '../../lib/host/tools.ts';
+import { openOrders } from '../../lib/runs/orders.ts';
+import { sayDialog } from '../../lib/ui/dialogs.ts';
+import { mayLeaveTool } from '../../lib/ui/leaving.ts';
+import { CREDIT_EVENT, followOrders } from './credits.ts';
+
+export const toolFrames = () => [...document.querySelectorAll<HTMLIFrameElement>('iframe[data-place]')];
+
+async function putAway(frame: HTMLIFrameElement): Promise<void> {
+  frame.hidden = true;
+  for (const medium of frame.contentDocument?.querySelectorAll<HTMLMediaElement>('audio, video') ?? [])
+    medium.pause();
+  const sent = sendingIn([frame]);
+  const failure = (await Promise.all(sent)).find(Boolean);
+  if (!frame.hidden) return;
+  // What the user has written is still there.
+  if (failure) return void sayDialog(`${failure}\n\n돌아가면 그대로 있어요.`, { title: frame.title });
+  frame.remove();
+  followOrders();
+  if (sent.length > 0) dispatchEvent(new Event(CREDIT_EVENT));
+}
+
+/** Shows the page of a place: the one that is still there, unless the user wants a new one. */
+export function showFrame(
+  room: HTMLElement,
+  place: string,
+  { label, src }: StudioTool,
+  isNew: boolean,
+): void {
+  const frames = toolFrames();
+  const old = isNew ? undefined : frames.find(({ dataset }) => dataset.place === place);
+  const frame = old ?? document.createElement('iframe');
+  for (const other of frames) if (other !== frame && !other.hidden) void putAway(other);
+  frame.hidden = false;
+  if (old) return;
+  frame.className = 'min-w-0 flex-1 border-0';
+  frame.title = label;
+  frame.allow = 'fullscreen; microphone; clipboard-read; clipboard-write';
+  frame.src = src;
+  frame.dataset.place = place;
+  room.append(frame); // it can never be moved: that would load it anew
+}
+
+const isSending = () => sendingIn(toolFrames()).length > 0 || openOrders().some(({ job_id }) => !job_id);
+
+/** Nothing may be sent as whoever signs in next: what takes longer is given up only when the user says so. */
+export async function maySignOut(): Promise<boolean> {
+  for (const end = Date.now() + 2000; isSending() && Date.now() < end; ) await wait(100);
+  return mayLeaveTool(isSending());
+}

@@ -1,0 +1,90 @@
+/** Following an order to its end, which is the same for whoever does it: the Canvas, a tool, the Studio around them. */
+import {
+  FailedJob,
+  type GenerationResult,
+  isFinal,
+  isUnanswered,
+  reasonOf,
+  statusOf,
+  studioApi,
+} from '../api/index.ts';
+import { changeOrder, forgetOrder, isOurs, newest, type Order } from './orders.ts';
+import { runFolder } from './run-store.ts';
+import { type Home, resultOf, type Told, tell } from './told.ts';
+
+/** Its key lets the service know a repeated order: it is one job, and paid for once. */
+const start = (order: Order) =>
+  studioApi.startGenerationJob(order).catch((error) => {
+    if (!isUnanswered(error) || !isOurs(order)) throw error;
+    return studioApi.startGenerationJob(order).catch((again) => {
+      // A gateway that is closed by now doesn't know either whether the first one has begun the job.
+      throw isFinal(again) ? again : error;
+    });
+  });
+
+async function carryOut(order: Order, onProgress?: (state: string) => void): Promise<GenerationResult> {
+  const { failure, job_id } = newest(order);
+  if (failure) throw new FailedJob(failure);
+  const job = await (job_id ? studioApi.getGenerationJob(job_id) : start(order));
+  changeOrder(order, { job_id: job.job_id });
+  return studioApi.finishGenerationJob(job, onProgress);
+}
+
+/** Whether the job will never have a result, or nobody knows of one: whoever is told so may order anew. */
+const isLost = (order: Order, error: unknown) =>
+  error instanceof FailedJob || !newest(order).job_id || statusOf(error) === 404;
+
+/** With `onProgress` the user is watching, and shown why it failed; else that is kept for whoever comes back to it. */
+function settle(order: Order, error: unknown, onProgress: unknown): void {
+  if (!isOurs(order) || !isLost(order, error)) return;
+  if (onProgress || isUnanswered(error)) forgetOrder(order);
+  else changeOrder(order, { failure: reasonOf(error) });
+}
+
+/** The library shows what a round has made in the folder of its workflow. False when it could not be moved there. */
+async function fileUnder(runId: string, session: string): Promise<boolean> {
+  const folder = await runFolder(runId);
+  if (folder === undefined) return true;
+  const move = () => studioApi.moveSessionToFolder(session, folder);
+  return move()
+    .catch(move)
+    .then(
+      () => true,
+      () => false,
+    );
+}
+
+interface Brought {
+  result: GenerationResult;
+  /** What the node is told. A trial yields to whatever is chosen, and only an empty card shows it. */
+  told?: Told;
+  /** Ends when the node was told, and the result filed; with nothing when one of them can't be reached. */
+  home?: Promise<(Home & { isFiled: boolean }) | undefined>;
+}
+
+/**
+ * Waits for an order's result, tells its node, and only then forgets the order. Any number of pages may do so at once:
+ * whoever follows an order does it by this.
+ */
+export async function bringHome(order: Order, onProgress?: (state: string) => void): Promise<Brought> {
+  const result = await carryOut(order, onProgress).catch((error) => {
+    settle(order, error, onProgress);
+    throw error;
+  });
+  const { made, session_id: sid = '', workflow_id: wf = '', at } = newest(order);
+  const value = made && resultOf({ modality: made.type, outputs: result.outputs });
+  if (!value) {
+    forgetOrder(order);
+    return { result };
+  }
+  const { run, isTrial, chat } = made;
+  const answer = { role: 'assistant' as const, content: value };
+  const told: Told = { value, at: isTrial ? 0 : at, ...(chat && { chat: [...chat, answer], sid }) };
+  const telling = Promise.all([!isTrial && tell({ wf, run }, made, told), fileUnder(run, sid)]);
+  const home = telling.then(([holders, isFiled]) => {
+    if (isOurs(order)) forgetOrder(order);
+    return { ...holders, isFiled };
+  });
+  // The next page tries again.
+  return { result, told, home: home.catch(() => undefined) };
+}
