@@ -167,7 +167,7 @@ test('an import into a built-in workflow, which keeps none, is not lost without 
   await card('n2').locator('img').waitFor();
 });
 
-test('a run replaces what another window has saved only after a question', async () => {
+test('what another window has saved is shown before it runs, and replaced only after a question', async () => {
   const { page, open, run, button, prompt, sees, jobs, workflow } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
   // Its own save is no other window's, even when it could not be read back.
@@ -183,13 +183,41 @@ test('a run replaces what another window has saved only after a question', async
   await page.unroute(`**/api/workflows/${wf}`);
   await prompt.fill('들');
   await run('n1');
-  const graph = { nodes: [{ id: 'n1', type: 'image', prompt: '바다' }] };
-  await page.request.put(`/api/workflows/${wf}`, { data: { name: '내 것', graph } });
+  const saveElsewhere = (text: string) =>
+    page.request.put(`/api/workflows/${wf}`, {
+      data: { name: '새 이름', graph: { nodes: [{ id: 'n1', type: 'image', prompt: text }] } },
+    });
+  await saveElsewhere('바다');
   await button('▷ 실행').click();
-  await sees('다른 창에서 이 워크플로우를 고쳐 저장했어요.');
+  await sees('다른 창에서 n1 노드를 고쳤어요');
+  expect(await prompt.inputValue()).toBe('바다');
+  await prompt.fill('섬');
+  await saveElsewhere('숲');
+  await button('▷ 실행').click();
+  await sees('다른 창에서도 이 워크플로우를 고쳐 저장했어요(n1).');
   await button('취소').click();
-  expect((await workflow(wf)).graph).toMatchObject(graph);
+  expect(await workflow(wf)).toMatchObject({ name: '새 이름', graph: { nodes: [{ prompt: '숲' }] } });
   expect(jobs).toHaveLength(1);
+});
+
+test('a window that has changed nothing undoes nothing by running a node', async () => {
+  const { open, otherWindow, run, card, workflow } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' }, { id: 'n2', type: 'image', prompt: '강' });
+  const other = await otherWindow();
+  await other.open(wf);
+  await other.select('n2');
+  await other.prompt.fill('바다');
+  await other.button(/내 것/).click();
+  await other.frame.getByLabel('워크플로우 이름').fill('새 이름');
+  await other.page.keyboard.press('Enter');
+  await other.button('저장').click();
+  await other.sees('저장했습니다.');
+  await run('n1');
+  await card('n2').getByText('바다').waitFor();
+  expect(await workflow(wf)).toMatchObject({
+    name: '새 이름',
+    graph: { nodes: [{ prompt: '산' }, { prompt: '바다' }] },
+  });
 });
 
 test('what was under way when its node was edited is not taken for a result of the new prompt', async () => {

@@ -99,24 +99,21 @@ export function mergedNodes(nodes: readonly CanvasNode[], workflow: Workflow, or
 
 export const originOf = ({ id, name }: Workflow, node: string) => ({ wf: id, node, ...(name && { name }) });
 
-/** What the user has made of the nodes, as a text to compare; order and the page's own notes don't count. */
-export function contentOf(nodes: readonly CanvasNode[], { places = true } = {}): string {
-  const rows = nodes.map((node) => {
-    const { id, type, source, value, model, prompt, params } = node;
-    const options = Object.entries(params ?? {}).sort();
-    return JSON.stringify([
-      id,
-      type,
-      source,
-      value || '',
-      model || '',
-      prompt,
-      options,
-      places && rounded(node),
-    ]);
-  });
-  return rows.sort().join();
-}
+/** Where a node lies, as a text to compare. */
+export const placeAsText = (node: CanvasNode) => JSON.stringify(rounded(node));
 
-/** Where the nodes lie is no difference. */
-export const wordingOf = (nodes: readonly CanvasNode[]) => contentOf(nodes, { places: false });
+/** What the user has made of a node, as a text to compare; the page's own notes don't count. */
+export const wordsOf = ({ id, type, source, value, model, prompt, params }: WorkflowNode) =>
+  JSON.stringify([
+    ...[id, type, source, value || '', model || '', prompt || ''],
+    Object.entries(params ?? {}).sort(),
+  ]);
+
+/** Neither the order of the nodes nor where they lie is a difference. */
+export const wordingOf = (nodes: readonly WorkflowNode[]) => nodes.map(wordsOf).sort().join();
+
+export const contentOf = (nodes: readonly CanvasNode[]) =>
+  nodes
+    .map((node) => wordsOf(node) + placeAsText(node))
+    .sort()
+    .join();

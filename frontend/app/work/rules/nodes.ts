@@ -98,7 +98,7 @@ export const isUrl = (value: string) => /^(https?:\/\/|data:)/i.test(value);
 
 export const isPictureUrl = (value: string) => isUrl(value) && /\.(png|jpe?g|webp|gif)(\?.*)?$/i.test(value);
 
-export const idsOf = (nodes: readonly WorkflowNode[]) => nodes.map(({ id }) => id);
+export const idsOf = (nodes: readonly Pick<WorkflowNode, 'id'>[]) => nodes.map(({ id }) => id);
 
 export function freeId(taken: readonly string[]): string {
   let number = 1;

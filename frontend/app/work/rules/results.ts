@@ -17,8 +17,6 @@ import { isMadeFor } from '../../../lib/runs/marks.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { fillTemplate, valueAt } from '../../../lib/runs/references.ts';
 import { resultOf } from '../../../lib/runs/told.ts';
-import { wordingOf } from './layout.ts';
-import { type CanvasNode, idsOf } from './nodes.ts';
 
 export interface Results {
   outputs: Record<string, NodeValue>;
@@ -31,6 +29,9 @@ export const resultsOf = ({ outputs = {}, chats = {}, states = {} }: Workflow): 
   chats,
   states,
 });
+
+export const allDone = (ids: readonly string[]): Results['states'] =>
+  Object.fromEntries(ids.map((id) => [id, 'done']));
 
 export function transcriptToChat(item: Pick<Generation, 'modality' | 'outputs' | 'prompt'>): NodeChat {
   const chat = splitTurns(item.prompt);
@@ -98,51 +99,6 @@ export const only = <Value>(
 
 export const without = <Value>(record: Record<string, Value>, ids: readonly string[]) =>
   only(record, (id) => !ids.includes(id));
-
-/** A workflow, or a round of it. */
-export interface Holder {
-  graph: { nodes: WorkflowNode[] };
-  outputs?: Results['outputs'];
-  chats?: RunMirror['chats'];
-}
-
-/** Ids return: a node that has other words is another one. */
-export function hasSameWords(...nodes: [WorkflowNode, WorkflowNode]): boolean {
-  const [one, other] = nodes.map((node) => wordingOf([{ ...node, x: 0, y: 0 }]));
-  return one === other;
-}
-
-/**
- * The canvas with what other windows have told its nodes: of two results, the one that was chosen later. A node that was
- * edited here since the workflow was as in `before`, or there, keeps what it has.
- */
-export function mergeStored(
-  before: readonly WorkflowNode[],
-  page: Results & { nodes: CanvasNode[] },
-  stored: Holder,
-): Results & { nodes: CanvasNode[] } {
-  const { nodes, outputs, chats, states } = page;
-  const newsFor = (node: CanvasNode) => {
-    const theirs = stored.graph.nodes.find((one) => hasSameWords(one, node));
-    const then = before.find(({ id }) => id === node.id);
-    const isAsThere = theirs && [theirs.since, then?.since].includes(node.since);
-    const isBlank = node.told === undefined && !valueAt(outputs, node.id);
-    const isLater = isBlank || (theirs?.told ?? 0) > (node.told ?? 0);
-    return isAsThere && isLater && valueAt(stored.outputs, node.id) ? theirs : undefined;
-  };
-  const news = nodes.flatMap((node) => newsFor(node) ?? []);
-  if (news.length === 0) return page;
-  const isNews = (id: string) => news.some((node) => node.id === id);
-  return {
-    nodes: nodes.map((node) => {
-      const { since, told, sid } = news.find(({ id }) => id === node.id) ?? node;
-      return { ...node, since, told, sid };
-    }),
-    outputs: { ...outputs, ...only(stored.outputs ?? {}, isNews) },
-    chats: { ...without(chats, idsOf(news)), ...only(mergeChats({ chats: stored.chats ?? {} }, {}), isNews) },
-    states: { ...states, ...Object.fromEntries(news.map(({ id }) => [id, 'done'])) },
-  };
-}
 
 /** Whether there is a result that the workflow was saved without. */
 export const hasNewResults = (own: Results['outputs'], saved: Results['outputs'] = {}) =>

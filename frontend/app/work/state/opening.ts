@@ -28,7 +28,7 @@ import {
   type Point,
   unsavedWorkflow,
 } from '../rules/nodes.ts';
-import { hasNewResults, only, type Results, roundResults, withEarlierTurns } from '../rules/results.ts';
+import { allDone, hasNewResults, only, roundResults, withEarlierTurns } from '../rules/results.ts';
 import { awaitOrders } from './awaiting.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
 import { enterRound, isOwnRound, writeRound } from './round.ts';
@@ -103,9 +103,6 @@ function layIn({ id, run: found, items }: ReadRound, workflowId: string, isWante
   const isWhole = run && Object.keys(run.outputs).every(isAsThen);
   return isWhole ? { id, run } : undefined;
 }
-
-const allDone = (ids: readonly string[]): Results['states'] =>
-  Object.fromEntries(ids.map((id) => [id, 'done']));
 
 /** Without a clear answer, the user can try again; a Canvas that opened without its results would have them paid for anew. */
 function failToOpen(error: unknown): never {

@@ -26,7 +26,7 @@ import { wordingOf } from '../rules/layout.ts';
 import { importValues } from '../rules/nodes.ts';
 import { hasNewResults, only, type Results } from '../rules/results.ts';
 import { type CanvasState, findNode, get, set } from './store.ts';
-import { takeStored } from './telling.ts';
+import { takeRound, takeStored } from './telling.ts';
 
 interface Round {
   id: string;
@@ -165,7 +165,7 @@ const makeEqual = (round: Round, known?: RunMirror) =>
     if (!known && (isWritten || (!isEdited && (await isReadOnly(round))))) return;
     const run = known ?? (await protect(round)) ?? (await readRun(round.id));
     if (!run || round !== current) return;
-    if (get().savedWorkflow?.builtin) takeStored(run);
+    if (get().savedWorkflow?.builtin) takeRound(run);
     const { nodes, outputs } = get();
     await writeValues(round, run);
     if (!isWritten && !(await setRunGraph(round.id, nodes))) throw new Error();
@@ -234,11 +234,13 @@ export const ensureRound = () =>
     return get().roundId;
   });
 
-/** Takes what other windows have told the nodes. A built-in workflow keeps nothing: there its round has it. */
+/** Takes what other windows have made of the workflow. */
 export async function readNews(): Promise<void> {
   const { savedWorkflow: saved, roundId } = get();
-  if (!saved) return;
-  const reading = saved.builtin ? readRun(roundId) : studioApi.getWorkflow(saved.id);
-  const stored = await reading.catch(() => null); // the next focus asks again
-  if (stored && get().savedWorkflow?.id === saved.id && get().roundId === roundId) takeStored(stored);
+  if (saved?.builtin) {
+    const run = await fetchRun(roundId);
+    if (run && get().roundId === roundId) takeRound(run);
+  } else if (saved) {
+    await studioApi.getWorkflow(saved.id).then(takeStored, () => {}); // the next focus asks again
+  }
 }

@@ -26,6 +26,7 @@ import {
 import { fetchRun } from '../../../lib/runs/run-store.ts';
 import { confirmRun, openFirstStep, openStep, refuseMissing } from '../../../lib/runs/start.ts';
 import { stepOf } from '../../../lib/runs/steps.ts';
+import { wordsOf } from '../rules/layout.ts';
 import { ignoresLink } from '../rules/linking.ts';
 import { modelIdOf, takesPrompt } from '../rules/models.ts';
 import { idsOf, importValues, isBlank, isImport } from '../rules/nodes.ts';
@@ -44,10 +45,13 @@ interface ReadyNode {
 }
 
 async function prepare(nodeId: string): Promise<ReadyNode | undefined> {
+  const pressed = findNode(nodeId);
   const workflow = await savedForRun();
   if (!workflow) return undefined;
   const node = workflow.graph.nodes.find(({ id }) => id === nodeId);
   if (!node) throw new Error('저장되지 않은 노드입니다. 먼저 저장해주세요.');
+  if (pressed && wordsOf(pressed) !== wordsOf(node))
+    throw new Error(`다른 창에서 ${nodeId} 노드를 고쳤어요 — 확인한 뒤 다시 눌러주세요.`);
   const roundId = await ensureRound();
   const run = (await fetchRun(roundId)) ?? {};
   refuseMissing(missingOutputs(node, run));

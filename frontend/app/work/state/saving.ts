@@ -6,7 +6,7 @@ import { workflowFolder } from '../../../lib/runs/start.ts';
 import { inTurn } from '../../../lib/runs/told.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, storedNodes, wordingOf } from '../rules/layout.ts';
-import { type CanvasNode, DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
+import { DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
 import { chatOf, valuesAfterSave } from '../rules/results.ts';
 import { isOwnRound, keepPlace, leaveRound, numberMarks, showsEarlierRound } from './round.ts';
 import { failWith, get, isOfRound, set, whileBusy } from './store.ts';
@@ -21,32 +21,24 @@ async function askName({ name, builtin }: Workflow): Promise<string | null> {
   return answer?.trim().slice(0, NAME_LIMIT) ?? null;
 }
 
-/** What the service has by now may come from another window. Asks before its nodes are replaced unseen. */
+/** Asks before nodes are replaced that the service has, and the page doesn't show. */
 async function mayReplace(found: Workflow): Promise<boolean> {
-  const { nodes, savedWorkflow } = get();
-  const stored = wordingOf(autoLayout(found));
-  const isNews = savedWorkflow !== undefined && stored !== wordingOf(autoLayout(savedWorkflow));
-  if (stored === wordingOf(nodes) || !(isNews || isOfRound(get()))) return true;
-  const why = isNews
-    ? '다른 창에서 이 워크플로우를 고쳐 저장했어요.'
-    : '지금 보이는 노드는 지난 회차의 것이에요.';
+  const clashes = takeStored(found);
+  const isPast = isOfRound(get()) && wordingOf(found.graph.nodes) !== wordingOf(get().nodes);
+  if (clashes.length === 0 && !isPast) return true;
+  const why = isPast
+    ? '지금 보이는 노드는 지난 회차의 것이에요.'
+    : `다른 창에서도 이 워크플로우를 고쳐 저장했어요(${clashes.join(', ')}).`;
   return confirmDialog(`${why} 저장하면 저장된 워크플로우의 노드가 이 노드로 바뀌고, 되돌릴 수 없어요.`, {
     okLabel: '바꿔서 저장',
     danger: true,
   });
 }
 
-/**
- * A node that is saved anew takes the results on the page along, and of the library only what will come. Those of an
- * earlier round would else take what was made since then.
- */
-async function renewMarks(saved: Workflow | undefined): Promise<void> {
-  const fromPast = !isOwnRound(get().roundId) && (await showsEarlierRound());
-  const isSaved = (node: CanvasNode) =>
-    !fromPast && saved?.graph.nodes.some(({ id, since }) => id === node.id && since === node.since);
-  set(({ nodes }) => ({
-    nodes: nodes.map((node) => (isSaved(node) ? node : { ...node, since: newMark(), sid: undefined })),
-  }));
+/** Nodes of an earlier round would else take what the library has got for them since then. */
+async function renewMarks(): Promise<void> {
+  if (isOwnRound(get().roundId) || !(await showsEarlierRound())) return;
+  set(({ nodes }) => ({ nodes: nodes.map((node) => ({ ...node, since: newMark(), sid: undefined })) }));
 }
 
 function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
@@ -66,27 +58,17 @@ function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
   };
 }
 
-function showSaved(saved: Workflow): void {
-  takeStored(saved); // another window may have told a node since it was written
-  const { nodes, outputs, chats, states, selected } = get();
-  const untouched = autoLayout(saved);
-  const placed = autoLayout(saved, nodes);
-  const results = {
+/** What was changed on the page since the draft was made stays an edit. */
+function showSaved(saved: Workflow, draft: WorkflowDraft): void {
+  const { name, graph } = draft;
+  set({ savedWorkflow: { ...saved, graph }, untouched: autoLayout(draft), openedName: name, merged: false });
+  takeStored(saved);
+  const { nodes, untouched, outputs, chats, selected } = get();
+  set({
     outputs: valuesAfterSave(outputs, saved.outputs ?? {}),
     chats: { ...saved.chats, ...chats },
-    states,
-  };
-  set({
-    ...results,
-    workflow: saved,
-    savedWorkflow: { ...saved, ...results },
-    nodes: placed,
-    untouched,
-    openedName: saved.name,
-    selected: idsOf(placed).includes(selected) ? selected : (placed[0]?.id ?? ''),
-    // Cards can be moved while the save is under way.
-    dirty: contentOf(placed) !== contentOf(untouched),
-    merged: false,
+    dirty: contentOf(nodes) !== contentOf(untouched),
+    selected: idsOf(nodes).includes(selected) ? selected : (nodes[0]?.id ?? ''),
   });
 }
 
@@ -110,17 +92,18 @@ const saveInPlace = (workflow: Workflow) =>
 
 /** The workflow as the service now has it; nothing when the user would not name it, or not replace what was saved. */
 async function save(): Promise<Workflow | undefined> {
-  const { workflow: open, savedWorkflow, merged } = get();
-  if (!open) return undefined;
-  const isNew = !open.id || open.builtin || merged;
-  if (!isNew && !(await mayReplace(await studioApi.getWorkflow(open.id).catch(failWith('저장 실패: ')))))
+  const { workflow: before, merged } = get();
+  if (!before) return undefined;
+  const isNew = !before.id || before.builtin || merged;
+  if (!isNew && !(await mayReplace(await studioApi.getWorkflow(before.id).catch(failWith('저장 실패: ')))))
     return undefined;
+  const { workflow: open = before } = get();
   const name = isNew || open.name === DEFAULT_NAME ? await askName(open) : open.name;
   if (name === null) return undefined;
   const workflow = { ...open, name };
   set({ workflow });
 
-  await renewMarks(savedWorkflow);
+  await renewMarks();
   await numberMarks().catch(failWith('저장 실패: '));
   const [draft, reply] = await (isNew ? saveAnew(workflow) : saveInPlace(workflow));
   const { id } = reply;
@@ -134,7 +117,7 @@ async function save(): Promise<Workflow | undefined> {
   // It is saved, even when it can't be read back.
   const saved = await studioApi.getWorkflow(id).catch(() => ({ ...draft, id, builtin: false }));
   await workflowFolder(saved);
-  showSaved(saved);
+  showSaved(saved, draft);
   keepPlace(id);
 
   const results = Object.keys(saved.outputs ?? {}).length;

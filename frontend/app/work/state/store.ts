@@ -4,7 +4,7 @@ import { valueAt } from '../../../lib/runs/references.ts';
 import type { RunSummary } from '../../../lib/runs/run-store.ts';
 import type { NewNode } from '../rules/drags.ts';
 import { HOME_VIEW, type View } from '../rules/geometry.ts';
-import { autoLayout, contentOf } from '../rules/layout.ts';
+import { autoLayout, contentOf, wordingOf } from '../rules/layout.ts';
 import type { Link } from '../rules/links.ts';
 import type { Models } from '../rules/models.ts';
 import type { CanvasNode, Point } from '../rules/nodes.ts';
@@ -97,9 +97,8 @@ export const isOfRound = ({ untouched, savedWorkflow }: CanvasState) =>
 
 /** Whether the user has changed the nodes. Where the cards of a round were pushed to is no loss. */
 export function hasEditedNodes(state: CanvasState): boolean {
-  const places = !isOfRound(state);
-  const [now, before] = [state.nodes, state.untouched].map((list) => contentOf(list, { places }));
-  return now !== before;
+  const textOf = isOfRound(state) ? wordingOf : contentOf;
+  return textOf(state.nodes) !== textOf(state.untouched);
 }
 
 /** Whether the user has made something of the workflow that no save and no round has. */

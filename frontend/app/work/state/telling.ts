@@ -1,8 +1,12 @@
-/** How results come onto the cards: by the rule by which the saved workflow and the round take them. */
-import type { WorkflowNode } from '../../../lib/api/index.ts';
+/** How results come onto the cards, and what other windows have made of the workflow. */
+import type { Workflow } from '../../../lib/api/index.ts';
+import { mergeChats } from '../../../lib/runs/chats.ts';
+import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { nodesWith, resultsWith, type Then, type Told } from '../../../lib/runs/told.ts';
-import { type Holder, hasSameWords, mergeStored } from '../rules/results.ts';
-import { get, set } from './store.ts';
+import { autoLayout } from '../rules/layout.ts';
+import { mergeStored } from '../rules/merging.ts';
+import { allDone, resultsOf } from '../rules/results.ts';
+import { get, isOfRound, set } from './store.ts';
 
 export function tellCard(node: Then, told: Told): void {
   const state = get();
@@ -10,16 +14,31 @@ export function tellCard(node: Then, told: Told): void {
   if (nodes) set({ nodes, ...resultsWith(state, node, told) });
 }
 
-/** What other windows have told the nodes, as the workflow has it, or the round of one that is built in. */
-export function takeStored(stored: Holder): void {
-  const { savedWorkflow: before } = get();
-  if (!before) return;
-  const theirs = (node: WorkflowNode) => stored.graph.nodes.find((one) => hasSameWords(one, node));
-  const known = before.graph.nodes.map((node) => ({ ...node, since: (theirs(node) ?? node).since }));
-  set((page) => ({
-    ...mergeStored(before.graph.nodes, page, stored),
-    ...(!before.builtin && {
-      savedWorkflow: { ...before, outputs: stored.outputs, graph: { ...before.graph, nodes: known } },
-    }),
-  }));
+/** Gives the nodes that were changed both here and there: they are as here. */
+export function takeStored(stored: Workflow): string[] {
+  const state = get();
+  const { workflow, savedWorkflow, openedName } = state;
+  if (!workflow || savedWorkflow?.id !== stored.id) return [];
+  const theirs = { ...resultsOf(stored), nodes: autoLayout(stored) };
+  if (isOfRound(state)) {
+    set(mergeStored(theirs.nodes, state, theirs).page);
+    return [];
+  }
+  const { page, known, clashes } = mergeStored(autoLayout(savedWorkflow), state, theirs);
+  set({
+    ...page,
+    workflow: { ...stored, name: workflow.name === openedName ? stored.name : workflow.name },
+    openedName: stored.name,
+    savedWorkflow: { ...stored, graph: { ...stored.graph, nodes: known } },
+    untouched: known,
+  });
+  return clashes;
+}
+
+/** A built-in workflow keeps nothing: its round has what its nodes were told elsewhere. */
+export function takeRound(run: RunMirror): void {
+  const { outputs } = run;
+  const nodes = autoLayout(run);
+  const theirs = { nodes, outputs, chats: mergeChats(run, {}), states: allDone(Object.keys(outputs)) };
+  set((page) => mergeStored(nodes, page, theirs).page);
 }
