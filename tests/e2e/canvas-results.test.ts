@@ -31,16 +31,46 @@ test('who is back before a film is done gets it onto its card without paying aga
   ).toEqual([]);
 });
 
+const slowDown = (page: Page) =>
+  page.route('**/api/**', (route) => setTimeout(() => route.continue().catch(() => {}), 300));
+
 test('a run that another tool is chosen right after goes on, and is found again by who comes back', async () => {
   const { page, open, button, sees, jobs } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '바다' });
-  await page.route('**/api/**', (route) => setTimeout(() => route.continue().catch(() => {}), 300));
+  await slowDown(page);
   await button('▷ 실행').click();
   await page.getByRole('link', { name: '라이브러리' }).click();
   await page.waitForURL('**/library');
   await page.goBack();
   await sees('n1 노드 실행 완료');
   expect(jobs).toHaveLength(1);
+});
+
+test('a picture that is sent to its node arrives though the Canvas is opened right after', async () => {
+  const { page, frame, open, card, button, read } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '바다' });
+  await card('n1').dblclick();
+  await button('▷').click();
+  await frame.getByAltText('바다').first().waitFor();
+  await slowDown(page);
+  await button('결과를 Canvas 로 →').click();
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByRole('link', { name: 'Canvas', exact: true }).click();
+  await page.getByRole('link', { name: /내 것/ }).click();
+  const [picture] = await read('/generations');
+  await expect.poll(() => card('n1').locator('img').getAttribute('src')).toBe(picture.outputs[0]);
+});
+
+test('a whole run that another tool is chosen right after says that it has not begun', async () => {
+  const { page, open, button, jobs } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '바다' });
+  await button('▷ 전체 실행').click();
+  await button('확인').waitFor();
+  await slowDown(page);
+  await button('확인').click();
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByText('다른 도구를 열어서 실행을 시작하지 않았어요.').waitFor();
+  expect(jobs).toEqual([]);
 });
 
 test('a node that is edited while its picture is made is run anew, and keeps the later one', async () => {

@@ -1,4 +1,5 @@
 import type { Workflow } from '../../lib/api/index.ts';
+import { whileSending } from '../../lib/host/sending.ts';
 import { newRunId } from '../../lib/runs/ids.ts';
 import { createRun } from '../../lib/runs/run-store.ts';
 import { confirmRun, openFirstStep, workflowFolder } from '../../lib/runs/start.ts';
@@ -22,13 +23,14 @@ export function offeredWorkflows(workflows: readonly Workflow[], filter: string,
 }
 
 /** What stops the run is thrown; `warn` hears what it goes on despite. */
-export async function runPublishedWorkflow(workflow: Workflow, warn: (text: string) => void): Promise<void> {
-  const { nodes } = workflow.graph;
-  if (nodes.length === 0) throw new Error('실행할 노드가 없는 워크플로우입니다.');
-  if (!(await confirmRun(workflow, `'${workflow.name}' 실행`))) return;
-  const runId = newRunId();
-  const folder = await workflowFolder(workflow, warn);
-  const run = await createRun(runId, { wf: workflow.id, folder, graph: { nodes } });
-  if (!run) throw new Error('실행 상태를 저장하지 못했습니다. 네트워크를 확인하고 다시 시도해주세요.');
-  await openFirstStep(workflow, runId, run);
-}
+export const runPublishedWorkflow = (workflow: Workflow, warn: (text: string) => void) =>
+  whileSending(async () => {
+    const { nodes } = workflow.graph;
+    if (nodes.length === 0) throw new Error('실행할 노드가 없는 워크플로우입니다.');
+    if (!(await confirmRun(workflow, `'${workflow.name}' 실행`))) return;
+    const runId = newRunId();
+    const folder = await workflowFolder(workflow, warn);
+    const run = await createRun(runId, { wf: workflow.id, folder, graph: { nodes } });
+    if (!run) throw new Error('실행 상태를 저장하지 못했습니다. 네트워크를 확인하고 다시 시도해주세요.');
+    await openFirstStep(workflow, runId, run);
+  });

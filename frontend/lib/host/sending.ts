@@ -2,6 +2,8 @@
  * What only one page knows of, such as a run whose order doesn't stand yet: the host keeps the page for it when another
  * tool takes its place, and the browser asks before it drops it.
  */
+import { reasonOf } from '../api/index.ts';
+
 const SENDING_EVENT = 'st:sending';
 
 /** Each gives why it could not be sent, else nothing. */
@@ -21,6 +23,22 @@ export function beginSending(): (failure?: string) => void {
     resolve(failure);
   };
 }
+
+/** Whatever the task throws is why it could not be sent. It may say earlier that all is sent. */
+export async function whileSending<Result>(task: (isSent: () => void) => Promise<Result>): Promise<Result> {
+  const end = beginSending();
+  try {
+    return await task(end);
+  } catch (error) {
+    end(reasonOf(error));
+    throw error;
+  } finally {
+    end();
+  }
+}
+
+/** Whether this page is kept only for what it sends. */
+export const isPutAway = () => (frameElement as HTMLElement | null)?.hidden === true;
 
 /** For the host: what the pages in these frames are sending. One that asks something doesn't go on by itself. */
 export function sendingIn(frames: Iterable<HTMLIFrameElement>): Promise<string>[] {

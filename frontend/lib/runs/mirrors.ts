@@ -48,6 +48,10 @@ export function readRunMirror(runId: string): RunMirror | null {
   return isWhole && mirror.owner === owner() ? (mirror as RunMirror) : null;
 }
 
+/** The mirror that another page has just written, if it was one. */
+export const mirrorIn = ({ key }: StorageEvent) =>
+  key?.startsWith(PREFIX) ? readRunMirror(key.slice(PREFIX.length)) : null;
+
 const othersOldestFirst = (ownKey: string) =>
   Object.keys(localStorage)
     .filter((key) => key.startsWith(PREFIX) && key !== OWNER_KEY && key !== ownKey)

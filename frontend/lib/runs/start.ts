@@ -1,6 +1,7 @@
 /** Starting a whole workflow, from the Canvas or the market. What stops it is thrown, in the words to show. */
 import { messageOf, studioApi, type Workflow, type WorkflowEstimate } from '../api/index.ts';
 import { openTool } from '../host/messages.ts';
+import { isPutAway } from '../host/sending.ts';
 import { confirmDialog } from '../ui/dialogs.ts';
 import type { RunMirror } from './mirrors.ts';
 import { sourcesOf } from './references.ts';
@@ -65,5 +66,6 @@ export async function openFirstStep(workflow: Workflow, runId: string, run: RunM
     throw new Error(`실행을 시작하지 못했습니다: ${messageOf(error, '연결 오류')} — 다시 시도해주세요.`);
   });
   if (!step) throw new Error('실행할 노드가 없습니다.');
+  if (isPutAway()) throw new Error('다른 도구를 열어서 실행을 시작하지 않았어요.');
   openStep(step, { wf: workflow.id, runId, run: true });
 }

@@ -1,4 +1,5 @@
 /** The Studio's own boxes in place of the browser's confirm, prompt and alert. */
+import { isPutAway } from '../host/sending.ts';
 import { keepTabInside } from './focus-trap.ts';
 import { spendPress } from './spent-press.ts';
 
@@ -29,8 +30,7 @@ function element<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: s
 }
 
 function openDialog(request: DialogRequest): Promise<string | boolean | null> {
-  // A page that is kept only for what it sends is out of sight.
-  if ((frameElement as HTMLElement | null)?.hidden) throw new Error('답해야 할 질문이 있어 멈췄어요.');
+  if (isPutAway()) throw new Error('답해야 할 질문이 있어 멈췄어요.');
   const { kind, message = '', title = TITLES[kind], danger = false } = request;
   const back = element('div', 'modal-back dlg-back');
   const box = element('div', 'modal dlg');

@@ -1,7 +1,15 @@
 /** The page as one step of a workflow's run: it commits its result and opens the next step, or sends it to the Canvas. */
 import { create } from 'zustand';
-import { isFinal, messageOf, studioApi, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
+import {
+  isFinal,
+  messageOf,
+  reasonOf,
+  studioApi,
+  type Workflow,
+  type WorkflowNode,
+} from '../../../lib/api/index.ts';
 import { openTool } from '../../../lib/host/messages.ts';
+import { whileSending } from '../../../lib/host/sending.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { isCutFrom, mergeChats } from '../../../lib/runs/chats.ts';
 import { nodeSessionId, parseNodeSessionId, runOfTag } from '../../../lib/runs/ids.ts';
@@ -161,12 +169,14 @@ async function commit(
   if (!value) return showError('이 단계의 결과가 아직 없습니다.');
   changeBound({ committing: true });
   try {
-    const { runId, step, node } = binding;
-    // After a failure here, a step that is committed already was committed by us.
-    const run = (await commitStep(runId, step, node.id, value)) || (failed && (await ownRun(binding)));
-    if (run) await choose(binding, value);
-    showError('');
-    await after(binding, run);
+    await whileSending(async () => {
+      const { runId, step, node } = binding;
+      // After a failure here, a step that is committed already was committed by us.
+      const run = (await commitStep(runId, step, node.id, value)) || (failed && (await ownRun(binding)));
+      if (run) await choose(binding, value);
+      showError('');
+      await after(binding, run);
+    });
     changeBound({ committing: false, failed: false });
   } catch (error) {
     showError(`${failure}: ${messageOf(error, '연결 오류')} — 다시 시도해주세요.`);
@@ -192,23 +202,32 @@ export const finishRun = () =>
     run ? changeBound({ finished: true }) : showError('이미 완료된 실행입니다.'),
   );
 
+async function send(binding: RunBinding, url: string | undefined): Promise<string> {
+  const { wf, runId, node } = binding;
+  const run = await fetchRun(runId);
+  if (run?.wf !== wf || run.mode !== 'canvas')
+    throw new Error('이 실행은 더 이상 유효하지 않습니다. Canvas 에서 노드를 다시 열어주세요.');
+  if (url && !workspace().results.some(({ outputs }) => outputs.includes(url)))
+    throw new Error('이 창의 결과가 아닙니다.');
+  const value = url || stepResult();
+  if (!value) throw new Error('이 노드의 결과가 아직 없습니다.');
+  const { round } = (await choose(binding, value).catch(() => undefined)) ?? {};
+  if (round && !isSameIn(round, node))
+    throw new Error('그사이 노드를 고쳐서 보내지 못했습니다. Canvas 에서 노드를 다시 열어주세요.');
+  if (valueAt(round?.outputs, node.id) !== value) throw new Error('Canvas 로 보내지 못했습니다.');
+  return value;
+}
+
 /** Without an address, the newest result is sent. */
 export async function sendResultToCanvas(url?: string): Promise<void> {
   const { binding } = bound();
   if (!binding || isBusy(workspace())) return;
-  const run = await fetchRun(binding.runId);
-  if (run?.wf !== binding.wf || run.mode !== 'canvas')
-    return showError('이 실행은 더 이상 유효하지 않습니다. Canvas 에서 노드를 다시 열어주세요.');
-  if (url && !workspace().results.some(({ outputs }) => outputs.includes(url)))
-    return showError('이 창의 결과가 아닙니다.');
-  const value = url || stepResult();
-  if (!value) return showError('이 노드의 결과가 아직 없습니다.');
-  const { id } = binding.node;
-  const home = await choose(binding, value).catch(() => undefined);
-  if (!home?.round || valueAt(home.round.outputs, id) !== value)
-    return showError('Canvas 로 보내지 못했습니다.');
-  changeBound({ sent: value });
-  showError('');
+  try {
+    changeBound({ sent: await whileSending(() => send(binding, url)) });
+    showError('');
+  } catch (error) {
+    showError(reasonOf(error));
+  }
 }
 
 export function openInCanvas({ wf, runId }: RunBinding): void {

@@ -61,9 +61,9 @@ export async function awaitOrder(order: NodeOrder): Promise<boolean> {
   }
 }
 
-/** Takes up what pages before this one have left under way. */
+/** Takes up what other pages have left under way, or have just begun. */
 export function awaitOrders(orders: readonly Order[]): void {
-  const { workflow } = get();
-  for (const order of orders)
-    if (order.workflow_id === workflow?.id && order.made) void awaitOrder({ ...order, made: order.made });
+  for (const { made, ...order } of orders)
+    if (made && order.workflow_id === get().workflow?.id && !(jobKey(made) in get().jobStates))
+      void awaitOrder({ ...order, made });
 }

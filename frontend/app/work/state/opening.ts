@@ -15,7 +15,7 @@ import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { openOrders } from '../../../lib/runs/orders.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { listRuns, readRun } from '../../../lib/runs/run-store.ts';
-import { stampFor } from '../../../lib/runs/told.ts';
+import { inTurn, stampFor } from '../../../lib/runs/told.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, mergedNodes, originOf } from '../rules/layout.ts';
 import { detached } from '../rules/links.ts';
@@ -31,7 +31,7 @@ import {
 import { allDone, hasNewResults, only, roundResults, withEarlierTurns } from '../rules/results.ts';
 import { awaitOrders } from './awaiting.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
-import { enterRound, isOwnRound, writeRound } from './round.ts';
+import { enterRound, isOwnRound, readNews, writeRound } from './round.ts';
 import { failWith, findNode, get, hasEditedNodes, hasLooseImport, jobKey, set, whileBusy } from './store.ts';
 
 const MOST_AFTER_MERGE = 12;
@@ -132,6 +132,8 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     const whole = round && layIn(round, workflow.id, Boolean(roundId && !isOwnRound(roundId)));
     if (whole && roundId) enterRound(whole.id, whole.run);
     awaitOrders(orders);
+    // A page that was left may still be telling a node what was chosen for it.
+    void inTurn(workflow.id, readNews);
   });
 
 /** On an empty canvas the workflow is opened; else its nodes join those that are there. */

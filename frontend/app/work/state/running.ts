@@ -8,7 +8,6 @@ import {
 } from '../../../lib/api/index.ts';
 import { transcriptPrompt } from '../../../lib/chat/transcript.ts';
 import { openTool } from '../../../lib/host/messages.ts';
-import { beginSending } from '../../../lib/host/sending.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { saveNodeChat } from '../../../lib/runs/chats.ts';
@@ -34,7 +33,7 @@ import { chatOf } from '../rules/results.ts';
 import { awaitOrder } from './awaiting.ts';
 import { createRound, ensureRound, enterRound } from './round.ts';
 import { savedForRun } from './saving.ts';
-import { findNode, get, jobKey, select, set, whileBusy } from './store.ts';
+import { findNode, get, jobKey, select, sendWhileBusy, set, whileBusy } from './store.ts';
 
 /** A saved node whose round holds all that it refers to. */
 interface ReadyNode {
@@ -94,9 +93,8 @@ function jobFor({ workflow, node, roundId, run }: ReadyNode, model: string, chat
 }
 
 /** True when a result has arrived. With `followUp`, a text node's chat goes on. */
-export async function runNode(nodeId: string, followUp = ''): Promise<boolean | undefined> {
-  const endSending = beginSending();
-  const hasResult = await whileBusy(async () => {
+export const runNode = (nodeId: string, followUp = '') =>
+  sendWhileBusy(async (isSent) => {
     const pressed = findNode(nodeId);
     if (!pressed || pressed.source || jobKey(pressed) in get().jobStates) return false;
     const ready = await prepare(nodeId);
@@ -113,15 +111,12 @@ export async function runNode(nodeId: string, followUp = ''): Promise<boolean | 
     const chat = type === 'text' ? questionFor(ready, followUp) : undefined;
     const made = { run: ready.roundId, id: nodeId, type, since, told, isTrial: false, ...(chat && { chat }) };
     const order = { ...placeOrder(jobFor(ready, model, chat), made), made };
-    if (isOpen(order)) endSending();
+    if (isOpen(order)) isSent();
     const hasResult = await awaitOrder(order);
     const words = followUp ? '답변을 받았습니다.' : `${nodeId} 노드 실행 완료`;
     if (hasResult) set(({ info }) => ({ dirty: true, info: info || words }));
     return hasResult;
   });
-  endSending(get().error);
-  return hasResult;
-}
 
 const SOURCE_HINTS = {
   asset: '가져오기 노드예요 — 내용은 오른쪽에서 고칩니다.',
@@ -187,7 +182,7 @@ async function checkNodes(nodes: readonly WorkflowNode[]): Promise<void> {
 }
 
 export const runAll = () =>
-  whileBusy(async () => {
+  sendWhileBusy(async () => {
     const workflow = await savedForRun();
     if (!workflow) return;
     await checkNodes(workflow.graph.nodes);

@@ -9,7 +9,7 @@ import { autoLayout, contentOf, storedNodes, wordingOf } from '../rules/layout.t
 import { DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
 import { chatOf, valuesAfterSave } from '../rules/results.ts';
 import { isOwnRound, keepPlace, leaveRound, numberMarks, showsEarlierRound } from './round.ts';
-import { failWith, get, isOfRound, set, whileBusy } from './store.ts';
+import { failWith, get, isOfRound, sendWhileBusy, set } from './store.ts';
 import { takeStored } from './telling.ts';
 
 /** Null when the user cancels. */
@@ -131,7 +131,7 @@ async function save(): Promise<Workflow | undefined> {
   return saved;
 }
 
-export const saveWorkflow = async () => (await whileBusy(save)) !== undefined;
+export const saveWorkflow = async () => (await sendWhileBusy(save)) !== undefined;
 
 /**
  * What runs is what the page shows, and what is saved: another window may have saved something else, which would get the

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { messageOf, reasonOf, type User, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
+import { whileSending } from '../../../lib/host/sending.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import type { RunSummary } from '../../../lib/runs/run-store.ts';
 import type { NewNode } from '../rules/drags.ts';
@@ -141,6 +142,10 @@ export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Re
     set({ busy: false });
   }
 }
+
+/** For what saves the page first. It is carried out though another tool is chosen meanwhile. */
+export const sendWhileBusy = <Result>(task: Parameters<typeof whileSending<Result>>[0]) =>
+  whileBusy(() => whileSending(task));
 
 /** For `catch`: passes a failure on, behind the words that say what failed. */
 export const failWith =

@@ -1,8 +1,10 @@
 /** What the page does by itself whenever its state changes. */
 import { shallow } from 'zustand/shallow';
 import { tellHost } from '../../../lib/host/messages.ts';
-import { mirrorKey } from '../../../lib/runs/mirrors.ts';
+import { mirrorIn } from '../../../lib/runs/mirrors.ts';
+import { openOrders } from '../../../lib/runs/orders.ts';
 import { listRuns } from '../../../lib/runs/run-store.ts';
+import { awaitOrders } from './awaiting.ts';
 import { readNews, writeRound } from './round.ts';
 import { type CanvasState, get, hasUnsavedWork, set, useCanvas } from './store.ts';
 import { storedView, storeView } from './view-memory.ts';
@@ -83,15 +85,16 @@ export function watchCanvas(): () => void {
       ({ id, view }, signal) => id && later(VIEW_QUIET_MS, signal, () => storeView(id, view)),
     ),
 
-    watch(savedId, (id, signal) => id && addEventListener('focus', readNews, { signal })),
-
-    // Other windows that tell a node write its round last.
-    watch(
-      ({ roundId }) => roundId,
-      (roundId, signal) =>
-        roundId &&
-        addEventListener('storage', ({ key }) => key === mirrorKey(roundId) && readNews(), { signal }),
-    ),
+    watch(savedId, (id, signal) => {
+      if (!id) return;
+      addEventListener('focus', readNews, { signal });
+      const onStorage = (event: StorageEvent) => {
+        // Other windows that tell a node write its round last.
+        if (mirrorIn(event)?.wf === id) void readNews();
+        awaitOrders(openOrders().filter(({ job_id }) => job_id));
+      };
+      addEventListener('storage', onStorage, { signal });
+    }),
 
     watch(
       ({ roundId, nodes, outputs }) => ({ roundId, nodes, outputs }),
