@@ -1,16 +1,7 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
-import { canvasUser, ref, stretchJobs } from './canvas-user.ts';
+import { canvasUser, holdJobs, openOrders, ref } from './canvas-user.ts';
 import { signUp } from './visitor.ts';
-
-/** Jobs go on until the given function is called. */
-async function holdJobs(page: Page) {
-  let held = true;
-  await stretchJobs(page, () => !held);
-  return () => {
-    held = false;
-  };
-}
 
 test('who is back before a film is done gets it onto its card without paying again', async () => {
   const { page, frame, open, button, card, done, jobs, workflow, runs } = await canvasUser();
@@ -26,9 +17,7 @@ test('who is back before a film is done gets it onto its card without paying aga
   await expect.poll(done).toEqual(['n1']);
   await expect.poll(async () => Object.keys((await workflow(wf)).outputs ?? {})).toEqual(['n1']);
   expect([jobs.length, Object.keys((await runs(wf))[0]?.outputs ?? {})]).toEqual([1, ['n1']]);
-  expect(
-    await page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qd_order'))),
-  ).toEqual([]);
+  expect(await openOrders(page)).toEqual([]);
 });
 
 const slowDown = (page: Page) =>

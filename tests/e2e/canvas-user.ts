@@ -43,6 +43,19 @@ export async function stretchJobs(page: Page, isDone: (begun: number) => boolean
   );
 }
 
+/** Jobs go on until the given function is called. */
+export async function holdJobs(page: Page) {
+  let held = true;
+  await stretchJobs(page, () => !held);
+  return () => {
+    held = false;
+  };
+}
+
+/** What is written down of jobs whose result has not come home. */
+export const openOrders = (page: Page) =>
+  page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qd_order')));
+
 /** The moves of someone who works in the Canvas, in one window. */
 export function canvasIn(page: Page) {
   const jobs: { session_id: string; params: Record<string, unknown> }[] = [];

@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { serve } from '../../testing/service.ts';
+import { setOwner } from '../account/owner.ts';
+import { bringHome } from './bring-home.ts';
+import { type MadeFor, type Order, openOrders, placeOrder } from './orders.ts';
+import { tell } from './told.ts';
+
+beforeEach(() => {
+  localStorage.clear();
+  setOwner('kim');
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+const order = (params = {}, made?: MadeFor) =>
+  placeOrder({ model_id: 'm', params, session_id: 's_a', workflow_id: 'u1' }, made);
+
+test('an order is one job, known to its own account alone, until its result has come', async () => {
+  const answers = [502, { job_id: 'j', state: 'running' }];
+  let answer: unknown = 503;
+  const { asked } = serve({
+    'POST /generate/jobs': () => answers.shift(),
+    'GET /generate/jobs/j': () => answer,
+  });
+  bringHome(order()).catch(() => {});
+  await expect.poll(() => openOrders()[0]?.job_id).toBe('j');
+  const [first, again] = asked.map(([, body]) => (body as Order).idempotency_key);
+  expect(again).toBe(first);
+
+  order({ init_image: 'data:image/png;base64,' }); // can't be repeated without its picture
+  expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
+  await expect(bringHome(openOrders()[0] as Order)).rejects.toThrow('503'); // the line is lost for a moment
+  order(); // of which the service has never heard
+  expect(openOrders()).toHaveLength(2);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+  expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
+  setOwner('lee');
+  expect(openOrders()).toEqual([]);
+  setOwner('kim');
+
+  answer = { job_id: 'j', state: 'failed', error: '점검 중' };
+  const follow = (onProgress?: () => void) => bringHome(openOrders()[0] as Order, onProgress);
+  await expect(follow()).rejects.toThrow('점검 중'); // which nobody has seen
+  await expect(follow(() => {})).rejects.toThrow('점검 중');
+  expect(openOrders()).toEqual([]);
+});
+
+test('results that come at once are both kept', async () => {
+  const nodes = ['n1', 'n2'].map((id) => ({ id, type: 'image', prompt: '' }));
+  const saved = { id: 'u1', name: '', graph: { nodes }, outputs: {} };
+  serve({
+    'GET /workflows/u1': () => ({ ...saved }),
+    'PUT /workflows/u1': ({ body }) => Object.assign(saved, body),
+  });
+  await Promise.all(['n1', 'n2'].map((id) => tell({ wf: 'u1', run: '' }, { id }, { value: id, at: 1 })));
+  expect(saved.outputs).toEqual({ n1: 'n1', n2: 'n2' });
+});
