@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { studioApi, type User } from '../../lib/api/index.ts';
 import { bringHome } from '../../lib/runs/bring-home.ts';
-import { openOrders } from '../../lib/runs/orders.ts';
+import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
 
 /** Raised in the host's window whenever credits may have changed; lists of results reload then too. */
 export const CREDIT_EVENT = 'st:credit';
@@ -10,9 +10,9 @@ const followed = new Set<string>();
 
 /** Jobs go on when their page has gone: this one brings their results home. */
 export function followOrders(): void {
-  for (const order of openOrders()) {
-    const { idempotency_key: key, failure } = order;
-    if (failure || followed.has(key)) continue;
+  for (const order of openOrders().filter(isUnderWay)) {
+    const { idempotency_key: key } = order;
+    if (followed.has(key)) continue;
     followed.add(key);
     const end = () => {
       followed.delete(key);

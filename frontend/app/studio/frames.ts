@@ -8,7 +8,7 @@
 import { wait } from '../../lib/api/request.ts';
 import { sendingIn } from '../../lib/host/sending.ts';
 import type { StudioTool } from '../../lib/host/tools.ts';
-import { openOrders } from '../../lib/runs/orders.ts';
+import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
 import { sayDialog } from '../../lib/ui/dialogs.ts';
 import { mayLeaveTool } from '../../lib/ui/leaving.ts';
 import { CREDIT_EVENT, followOrders } from './credits.ts';
@@ -19,14 +19,16 @@ async function putAway(frame: HTMLIFrameElement): Promise<void> {
   frame.hidden = true;
   for (const medium of frame.contentDocument?.querySelectorAll<HTMLMediaElement>('audio, video') ?? [])
     medium.pause();
-  const sent = sendingIn([frame]);
-  const failure = (await Promise.all(sent)).find(Boolean);
+  const failures: string[] = [];
+  for (let sending = sendingIn([frame]); sending.length > 0; sending = sendingIn([frame]))
+    failures.push(...(await Promise.all(sending)));
   if (!frame.hidden) return;
+  const failure = failures.find(Boolean);
   // What the user has written is still there.
   if (failure) return void sayDialog(`${failure}\n\n돌아가면 그대로 있어요.`, { title: frame.title });
   frame.remove();
   followOrders();
-  if (sent.length > 0) dispatchEvent(new Event(CREDIT_EVENT));
+  if (failures.length > 0) dispatchEvent(new Event(CREDIT_EVENT));
 }
 
 /** Shows the page of a place: the one that is still there, unless the user wants a new one. */
@@ -50,7 +52,8 @@ export function showFrame(
   room.append(frame); // it can never be moved: that would load it anew
 }
 
-const isSending = () => sendingIn(toolFrames()).length > 0 || openOrders().some(({ job_id }) => !job_id);
+const isSending = () =>
+  sendingIn(toolFrames()).length > 0 || openOrders().some((order) => isUnderWay(order) && !order.job_id);
 
 /** Nothing may be sent as whoever signs in next: what takes longer is given up only when the user says so. */
 export async function maySignOut(): Promise<boolean> {

@@ -33,6 +33,7 @@ export {
   isRefusal,
   isUnanswered,
   messageOf,
+  NoAnswer,
   reasonOf,
   ServiceError,
   statusOf,

@@ -8,7 +8,7 @@ export class ServiceError extends Error {
 }
 
 /** There was no whole answer: without a status, as the call may have been carried out. */
-class NoAnswer extends ServiceError {
+export class NoAnswer extends ServiceError {
   constructor() {
     super('서비스가 답하지 않았어요');
   }

@@ -4,11 +4,12 @@ import {
   type GenerationResult,
   isFinal,
   isUnanswered,
+  NoAnswer,
   reasonOf,
   statusOf,
   studioApi,
 } from '../api/index.ts';
-import { changeOrder, forgetOrder, isOurs, newest, type Order } from './orders.ts';
+import { changeOrder, forgetOrder, isOurs, isUnderWay, newest, type Order } from './orders.ts';
 import { runFolder } from './run-store.ts';
 import { type Home, resultOf, type Told, tell } from './told.ts';
 
@@ -24,7 +25,7 @@ const start = (order: Order) =>
 
 async function carryOut(order: Order, onProgress?: (state: string) => void): Promise<GenerationResult> {
   const { failure, job_id } = newest(order);
-  if (failure) throw new FailedJob(failure);
+  if (!isUnderWay(newest(order))) throw failure ? new FailedJob(failure) : new NoAnswer();
   const job = await (job_id ? studioApi.getGenerationJob(job_id) : start(order));
   changeOrder(order, { job_id: job.job_id });
   return studioApi.finishGenerationJob(job, onProgress);
@@ -37,8 +38,8 @@ const isLost = (order: Order, error: unknown) =>
 /** With `onProgress` the user is watching, and shown why it failed; else that is kept for whoever comes back to it. */
 function settle(order: Order, error: unknown, onProgress: unknown): void {
   if (!isOurs(order) || !isLost(order, error)) return;
-  if (onProgress || isUnanswered(error)) forgetOrder(order);
-  else changeOrder(order, { failure: reasonOf(error) });
+  if (onProgress) forgetOrder(order);
+  else if (!isUnanswered(error)) changeOrder(order, { failure: reasonOf(error) });
 }
 
 /** The library shows what a round has made in the folder of its workflow. False when it could not be moved there. */

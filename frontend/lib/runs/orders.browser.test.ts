@@ -33,8 +33,10 @@ test('an order is one job, known to its own account alone, until its result has 
   expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
   await expect(bringHome(openOrders()[0] as Order)).rejects.toThrow('503'); // the line is lost for a moment
   order(); // of which the service has never heard
-  expect(openOrders()).toHaveLength(2);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+  const requests = asked.length;
+  await expect(bringHome(openOrders()[1] as Order, () => {})).rejects.toThrow('답하지 않았어요');
+  expect(asked).toHaveLength(requests);
   expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
   setOwner('lee');
   expect(openOrders()).toEqual([]);

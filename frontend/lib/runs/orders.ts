@@ -32,8 +32,7 @@ export interface MadeFor extends Pick<WorkflowNode, 'id' | 'type' | 'since' | 't
 }
 
 const PREFIX = 'qd_order_';
-/** A job that the service may never have heard of is not begun long after it was asked for. */
-const UNANSWERED_MS = 60_000;
+const BEGINS_WITHIN_MS = 60_000;
 const LONGEST_MS = 7 * 24 * 60 * 60 * 1000;
 
 const keyOf = ({ idempotency_key }: Order) => PREFIX + idempotency_key;
@@ -81,11 +80,14 @@ export function openOrders(): Order[] {
     // This browser has no storage at all.
   }
   const orders = keys.map((key) => readStoredRecord(key) as unknown as Order);
-  const isOver = ({ at, job_id, failure }: Order) =>
-    Date.now() - at > (job_id || failure ? LONGEST_MS : UNANSWERED_MS);
+  const isOver = ({ at }: Order) => Date.now() - at > LONGEST_MS;
   for (const order of orders.filter(isOver)) forgetOrder(order);
   return orders.filter((order) => isOurs(order) && !isOver(order)).sort((a, b) => a.at - b.at);
 }
+
+/** A job that the service may never have heard of is not begun long after it was asked for. */
+export const isUnderWay = ({ at, job_id, failure }: Order) =>
+  !failure && (job_id !== undefined || Date.now() - at < BEGINS_WITHIN_MS);
 
 /** Whoever signs in next on this machine neither pays for it nor sees it. */
 export const isOurs = (order: Order) => order.owner === owner();
