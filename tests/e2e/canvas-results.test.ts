@@ -62,6 +62,17 @@ test('a whole run that another tool is chosen right after says that it has not b
   expect(jobs).toEqual([]);
 });
 
+test('a whole run begins though its first tool is left before it has opened', async () => {
+  const { page, open, button, jobs } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '바다' });
+  await slowDown(page);
+  await button('▷ 전체 실행').click();
+  await button('확인').click();
+  await page.waitForURL('**/image?*');
+  await page.getByRole('link', { name: '메시지' }).click();
+  await expect.poll(() => jobs.length).toBe(1);
+});
+
 test('a node that is edited while its picture is made is run anew, and keeps the later one', async () => {
   const { page, open, card, button, prompt, jobs, sees, read } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '산' });

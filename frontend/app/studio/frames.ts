@@ -9,26 +9,39 @@ import { wait } from '../../lib/api/request.ts';
 import { sendingIn } from '../../lib/host/sending.ts';
 import type { StudioTool } from '../../lib/host/tools.ts';
 import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
+import { hasToRun } from '../../lib/runs/steps.ts';
 import { sayDialog } from '../../lib/ui/dialogs.ts';
 import { mayLeaveTool } from '../../lib/ui/leaving.ts';
 import { CREDIT_EVENT, followOrders } from './credits.ts';
 
+const LONGEST_OPENING_MS = 60_000;
+
 export const toolFrames = () => [...document.querySelectorAll<HTMLIFrameElement>('iframe[data-place]')];
+
+/** What has become of all that a page was asked for: for each thing why it could not be sent, else nothing. */
+async function outcomesOf(frame: HTMLIFrameElement): Promise<string[]> {
+  // One that is to run by itself must have opened before it can say so.
+  const { searchParams } = new URL(frame.src);
+  const end = Date.now() + LONGEST_OPENING_MS;
+  while (hasToRun(searchParams) && Date.now() < end) await wait(100);
+  const outcomes = hasToRun(searchParams) ? ['실행을 시작하지 못했어요.'] : [];
+  for (let sending = sendingIn([frame]); sending.length > 0; sending = sendingIn([frame]))
+    outcomes.push(...(await Promise.all(sending)));
+  return outcomes;
+}
 
 async function putAway(frame: HTMLIFrameElement): Promise<void> {
   frame.hidden = true;
   for (const medium of frame.contentDocument?.querySelectorAll<HTMLMediaElement>('audio, video') ?? [])
     medium.pause();
-  const failures: string[] = [];
-  for (let sending = sendingIn([frame]); sending.length > 0; sending = sendingIn([frame]))
-    failures.push(...(await Promise.all(sending)));
+  const outcomes = await outcomesOf(frame);
   if (!frame.hidden) return;
-  const failure = failures.find(Boolean);
+  const failure = outcomes.find(Boolean);
   // What the user has written is still there.
   if (failure) return void sayDialog(`${failure}\n\n돌아가면 그대로 있어요.`, { title: frame.title });
   frame.remove();
   followOrders();
-  if (failures.length > 0) dispatchEvent(new Event(CREDIT_EVENT));
+  if (outcomes.length > 0) dispatchEvent(new Event(CREDIT_EVENT));
 }
 
 /** Shows the page of a place: the one that is still there, unless the user wants a new one. */

@@ -43,14 +43,23 @@ export async function nextStep(
   return committed ? nextStep(workflow, runId, committed, index + 1) : null;
 }
 
+const autorunKey = (query: URLSearchParams) => `qd_autorun_${query.get('rk')}`;
+
+/** Whether a page with this address is to run by itself, and has not begun to. */
+export function hasToRun(query: URLSearchParams): boolean {
+  if (query.get('run') !== '1' || !/^[a-z0-9]{1,16}$/.test(query.get('rk') ?? '')) return false;
+  try {
+    return sessionStorage.getItem(autorunKey(query)) === null;
+  } catch {
+    return false;
+  }
+}
+
 /** True once for each key in this tab, so that loading a page again pays for nothing twice. */
 export function claimAutorun(query: URLSearchParams): boolean {
-  const runKey = query.get('rk') ?? '';
-  if (query.get('run') !== '1' || !/^[a-z0-9]{1,16}$/.test(runKey)) return false;
-  const key = `qd_autorun_${runKey}`;
+  if (!hasToRun(query)) return false;
   try {
-    if (sessionStorage.getItem(key) !== null) return false;
-    sessionStorage.setItem(key, '1');
+    sessionStorage.setItem(autorunKey(query), '1');
     return true;
   } catch {
     return false;

@@ -162,7 +162,7 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   const isUnderWay = await takeUpJobs(orders, resumeJob);
   // A step that is done, or was never reached, has no bar: what it made would be paid for and reach no node.
   const isLost = query.has('rid') && !binding;
-  const isWanted = Boolean(prompt) && claimAutorun(query);
+  const isWanted = claimAutorun(query) && Boolean(prompt);
   if (!isWanted || isLost || hasBegun || isUnderWay) return;
   change({ prompt: opened.prompt });
   await submitGeneration();
