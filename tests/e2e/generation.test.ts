@@ -145,6 +145,29 @@ test('a question is asked though another tool is chosen right after it', async (
   await expect.poll(() => libraryOf(page, 'modality=text')).toHaveLength(1);
 });
 
+test.each(['text', 'image'])(
+  'a first %s that failed while its page was away has its words back',
+  async (tool) => {
+    const { page, frame, send } = await openTool(tool);
+    if (tool === 'image') await frame.getByText('샘플 · 이미지', { exact: true }).click();
+    await page.route('**/api/generate/jobs', (route) =>
+      route.fulfill({ json: { job_id: 'j', state: 'running' } }),
+    );
+    let state = 'running';
+    await page.route('**/api/generate/jobs/j', (route) =>
+      route.fulfill({ json: { job_id: 'j', state, error: '점검 중이에요.' } }),
+    );
+    await Promise.all([page.waitForResponse('**/api/generate/jobs'), send('안녕')]);
+    await page.getByRole('link', { name: '메시지' }).click();
+    await page.waitForURL('**/mail');
+    state = 'failed';
+    await page.waitForResponse('**/api/generate/jobs/j');
+    await page.locator(`nav a[href="/studio/${tool}"]`).click();
+    await frame.getByText('생성 실패: 점검 중이에요.').waitFor();
+    expect(await frame.getByRole('textbox', { name: '프롬프트' }).inputValue()).toBe('안녕');
+  },
+);
+
 test('by keyboard alone a folder is made, a tile moved into it, and its picture saved', async () => {
   const { page, frame, send } = await openTool('image?prompt=해바라기');
   await send('해바라기');

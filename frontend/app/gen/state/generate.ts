@@ -80,7 +80,10 @@ export async function resumeJob(
 ): Promise<void> {
   const began = workspace();
   if (began.tab === 'text') return resumeChat(String(params.prompt), job);
-  const result = await job;
+  const result = await job.catch((error) => {
+    change(({ prompt }) => ({ prompt: returned(began.pending?.caption ?? '', prompt) }));
+    throw error;
+  });
   // It may have ended before its session was read.
   if (began.results.some(({ id }) => id === result.generation_id)) return;
   showMade(began, { model_id, prompt: String(params.prompt ?? ''), params }, result);

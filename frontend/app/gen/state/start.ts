@@ -3,7 +3,7 @@ import { type Generation, reasonOf, studioApi, type WorkflowNode } from '../../.
 import { parseTranscript } from '../../../lib/chat/transcript.ts';
 import { listWhole, pagesOf } from '../../../lib/library/whole.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
-import { openOrders } from '../../../lib/runs/orders.ts';
+import { isUnderWay, type Order, openOrders } from '../../../lib/runs/orders.ts';
 import { claimAutorun, type RunStep, stepOf } from '../../../lib/runs/steps.ts';
 import {
   accepts,
@@ -149,6 +149,17 @@ async function openRequest(request: PageRequest) {
   return { binding, hasBegun, prompt: wanted.prompt };
 }
 
+/** A session whose first job has failed is on no list: the next new page of its kind has the question back, and why. */
+async function takeUpLostSession(orders: readonly Order[]): Promise<void> {
+  const { models } = workspace();
+  const isLost = (order: Order) =>
+    !isUnderWay(order) && !order.made && models.some(({ id }) => id === order.model_id);
+  const { session_id: session } = orders.findLast(isLost) ?? {};
+  if (!session) return;
+  const items = await studioApi.listGenerations({ session_id: session, limit: 1 }).catch(() => undefined);
+  if (items?.length === 0) change({ session });
+}
+
 /** Runs once for a page, when its user is known. */
 export async function startWorkspace(request: PageRequest): Promise<void> {
   const { query, tab, prompt } = request;
@@ -159,6 +170,7 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   if (!opened) return;
 
   const { binding, hasBegun } = opened;
+  if (!workspace().session && !request.prepared) await takeUpLostSession(orders);
   const isUnderWay = await takeUpJobs(orders, resumeJob);
   // A step that is done, or was never reached, has no bar: what it made would be paid for and reach no node.
   const isLost = query.has('rid') && !binding;
