@@ -69,19 +69,23 @@ test('a film reaches the library whole, and a refusal keeps its reason', async (
   await expect(saveToTavoLibrary(film)).rejects.toThrow('HTTP 502');
 });
 
-test('a film is not taken for another one of the same name that arrived before its second try', async () => {
-  const library: { id: number; prompt: string }[] = [];
-  let sent = 0;
-  vi.spyOn(window, 'fetch').mockImplementation(async (_address, init) => {
-    if (!init) return Response.json(library);
-    if (sent++ === 0) return new Response('', { status: 502 });
-    library.unshift({ id: sent, prompt: '여행' });
-    return Response.json({});
-  });
-  const first = { file: new Blob(['a']), name: '여행' };
-  const second = { file: new Blob(['b']), name: '여행' };
-  await expect(saveToTavoLibrary(first)).rejects.toThrow('HTTP 502');
-  await saveToTavoLibrary(second);
-  await saveToTavoLibrary(first);
-  expect(library).toHaveLength(2);
-});
+test.for(['another film has arrived', 'the newest one was removed'])(
+  'a film is sent again, though of those with its name %s since its first try',
+  async (since) => {
+    const library = [5, 4].map((id) => ({ id, prompt: '여행' }));
+    let sent = 0;
+    vi.spyOn(window, 'fetch').mockImplementation(async (_address, init) => {
+      if (!init) return Response.json(library);
+      if (sent++ === 0) return new Response('', { status: 502 });
+      library.unshift({ id: 5 + sent, prompt: '여행' });
+      return Response.json({});
+    });
+    const film = { file: new Blob(['a']), name: '여행' };
+    await expect(saveToTavoLibrary(film)).rejects.toThrow('HTTP 502');
+    if (since === 'the newest one was removed') library.shift();
+    else await saveToTavoLibrary({ ...film, file: new Blob(['b']) });
+    const before = sent;
+    await saveToTavoLibrary(film);
+    expect(sent).toBe(before + 1);
+  },
+);

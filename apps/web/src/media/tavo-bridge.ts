@@ -35,9 +35,9 @@ export const pickFromLibrary = (): void => postToHost({ type: 'tavo:pick' });
 export const LARGEST_LIBRARY_FILE = 73 * 2 ** 20;
 
 /** The newest item of each file's name before the file was first sent; undefined where the service didn't say. */
-const newestBefore = new WeakMap<Blob, number | null | undefined>();
+const newestBefore = new WeakMap<Blob, number | undefined>();
 /** Items that this page has stored: another film may have the same name. */
-const ownItems = new Set<number | null | undefined>();
+const ownItems = new Set<number | undefined>();
 
 /**
  * Stores a finished file in the user's library. Fails with a text for the user; the same file may then be sent again,
@@ -53,7 +53,7 @@ export async function saveToTavoLibrary(input: {
   const newest = await findNewest(name);
   const before = newestBefore.get(file);
   if (before === undefined) newestBefore.set(file, newest);
-  else if (newest && newest !== before && !ownItems.has(newest)) return;
+  else if (newest && newest > before && !ownItems.has(newest)) return;
   const rest = JSON.stringify({ name, thumbnail_data_url: thumbnailDataUrl });
   const data = await encodeBase64(file);
   const response = await fetch('/api/uploads/editor', {
@@ -73,13 +73,13 @@ export async function saveToTavoLibrary(input: {
   throw new Error(typeof detail === 'string' && detail ? detail : `HTTP ${response.status}`);
 }
 
-/** The id of the newest item with this name; null when there is none, undefined when that can't be learned. */
-async function findNewest(name: string): Promise<number | null | undefined> {
+/** The id of the newest item with this name; 0 when there is none, undefined when that can't be learned. */
+async function findNewest(name: string): Promise<number | undefined> {
   const items: unknown = await fetch(`/api/generations?${new URLSearchParams({ q: name })}`)
     .then((response) => response.json())
     .catch(() => null);
   if (!Array.isArray(items)) return undefined;
-  return items.find(({ prompt }) => prompt === name)?.id ?? null;
+  return items.find(({ prompt }) => prompt === name)?.id ?? 0;
 }
 
 /** Whole groups of three bytes, so that the texts of the slices join into one. */
