@@ -54,7 +54,7 @@ export function TimelinePlayhead({ zoomLevel, hasScrollbar }: { zoomLevel: numbe
 
   const step = (event: KeyboardEvent) => {
     const frames = { ArrowLeft: -1, ArrowRight: 1 }[event.key];
-    if (!frames) return;
+    if (!frames || event.defaultPrevented) return; // a shortcut has moved it
     event.preventDefault();
     const frame = getFrameDuration({ fps: project.getActiveOrNull()?.settings.fps ?? DEFAULT_FPS });
     const time = playback.getCurrentTime() + frames * frame;

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { type Locator, page, userEvent } from 'vitest/browser';
 import { waitFor } from '../../../../../tests/patience.ts';
 import { asset } from '../../../testing/editor.ts';
@@ -7,6 +7,7 @@ import { Mouse, nextFrame } from '../../../testing/mouse.ts';
 import { imageFile } from '../../../testing/scenes.ts';
 import { film, picture, row, scene, sound, soundRow } from '../../../testing/timeline.ts';
 import { openTimeline } from '../../../testing/timeline-page.tsx';
+import { listenForShortcuts } from '../../actions/key-listener.ts';
 import { AddBookmarksCommand } from '../../editor/commands/bookmarks.ts';
 import { hasFade } from '../../model/animation/audio-fades.ts';
 import type { OverlayTrack } from '../../model/project/types.ts';
@@ -61,6 +62,11 @@ test('the arrow keys move the focused playhead by frames, within the timeline', 
   expect(editor.playback.getCurrentTime()).toBe(8000);
   for (let step = 0; step < 3; step++) press('ArrowLeft');
   expect(editor.playback.getCurrentTime()).toBe(0);
+
+  onTestFinished(listenForShortcuts({ canPaste: () => false }));
+  (playhead().element() as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowRight}');
+  expect(editor.playback.getCurrentTime()).toBe(0); // the shortcut's own step, which nothing here takes
 });
 
 test('the view follows a playhead that a key sends out of it', async () => {
