@@ -78,6 +78,7 @@ const outside = writeTree(newFolder(), {
 const onSmallDisk = join(
   writeTree(newFolder(), {
     blender: `#!/bin/sh
+PATH=$(dirname '${blender}'):$PATH # for the Python that it takes for its own
 [ -d in ] || exec '${blender}' "$@"
 exec unshare -rm sh -c '
   mount -t tmpfs -o size=200k none /mnt && cp -r in out job.json /mnt && mount --bind /mnt "$PWD" && cd "$PWD" && exec "$@"
@@ -164,15 +165,18 @@ describe.runIf(blender).concurrent('the job script', () => {
     expect,
   }) => {
     const wood = '\xb3\xaa\xb9\xab'; // 나무 in the code page of Korean Windows
+    const [knife, key] = ['\xc4\xae', '\xc5\xb0']; // 칼 and 키, which could be UTF-8 as well
     const job = await run(
       {
-        'a.obj': Buffer.from(texturedObj(` ${wood}.mtl`).replace('one', wood), 'latin1'),
+        'a.obj': Buffer.from(texturedObj(` ${wood}.mtl`, `${knife}.mtl`).replace('one', wood), 'latin1'),
         ' 나무.mtl': Buffer.from(`newmtl ${wood}\nmap_Kd D:\\${wood}\\${wood}.png\n`, 'latin1'),
         '나무.png': orange,
+        '칼.mtl': Buffer.from(`newmtl two\nmap_Kd ${key}.png\n`, 'latin1'),
+        '키.png': orange,
       },
       { export: { format: 'obj' } },
     );
-    expect(job.result?.files).toEqual(['a.obj', 'a.mtl', '나무.png']);
+    expect(job.result?.files).toEqual(['a.obj', 'a.mtl', '나무.png', '키.png']);
     expect(String(await job.out('a.mtl'))).toContain('newmtl 나무');
   });
 

@@ -31,7 +31,10 @@ class Uploads:
 
     def find(self, path):
         """The upload that bears the file name of a path on its author's computer."""
-        return self._by_name.get(unicodedata.normalize("NFC", file_name(path)).strip().lower())
+        # Short Korean names in the code page of Windows pass for UTF-8.
+        names = [file_name(one) for one in (path, path.encode(errors="replace").decode("cp949", "replace"))]
+        uploads = (self._by_name.get(unicodedata.normalize("NFC", name).strip().lower()) for name in names)
+        return next(filter(None, uploads), None)
 
 
 def file_name(path):
