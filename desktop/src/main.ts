@@ -41,7 +41,6 @@ const application = createApplication(runtime, {
       copyFile: (url, res) =>
         copyFileToClipboard({ fetch, clipboard, platform: process.platform, run }, url, res),
       freeSpace: (res) => replyFreeSpace(runtime.userDataPath, res),
-      download: (url, res) => res.end(runtime.downloadState(url.searchParams.get('url') ?? '') ?? 'unknown'),
       models: (req, res, url) =>
         blender.handle(req, res, url, { json, serveStatic, dialog, shell, getWin: application.getWin }),
     }),

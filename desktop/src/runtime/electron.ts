@@ -20,10 +20,10 @@ import {
   Tray,
   type WebContents,
 } from 'electron';
+import { noteDownload } from './downloads.ts';
 import type {
   AppWindow,
   DesktopRuntime,
-  DownloadState,
   FetchAnswer,
   MessageBox,
   RuntimeEvents,
@@ -63,7 +63,7 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
     requestSingleInstanceLock: async () => app.requestSingleInstanceLock(),
     async whenReady() {
       await app.whenReady();
-      session.defaultSession.on('will-download', noteDownload);
+      session.defaultSession.on('will-download', followDownload);
     },
     quit: () => app.quit(),
 
@@ -122,7 +122,6 @@ export async function electronRuntime(origin: string, userDataPath?: string): Pr
       });
     },
     fetch: fetchOnce,
-    downloadState: (url) => downloads.get(url),
     protection: {
       encrypt: (text) => safeStorage.encryptStringAsync(text),
       decrypt: async (data) => (await safeStorage.decryptStringAsync(data)).result,
@@ -301,12 +300,10 @@ function fetchOnce(url: string): Promise<FetchAnswer> {
   });
 }
 
-const downloads = new Map<string, DownloadState>();
-
-function noteDownload(_event: unknown, item: DownloadItem): void {
+function followDownload(_event: unknown, item: DownloadItem): void {
   const url = item.getURL();
-  downloads.set(url, 'running');
-  item.once('done', (_event, state) => downloads.set(url, state === 'completed' ? 'arrived' : 'failed'));
+  noteDownload(url, 'running');
+  item.once('done', (_event, state) => noteDownload(url, state === 'completed' ? 'arrived' : 'failed'));
 }
 
 /** Wanted by the user, until a page keeps its window. */

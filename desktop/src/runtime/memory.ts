@@ -133,6 +133,5 @@ export class MemoryRuntime implements DesktopRuntime {
   async fetch() {
     return { status: 404, headers: {}, body: Readable.from([]) };
   }
-  downloadState = () => undefined;
   readonly protection = fileProtection(this.userDataPath);
 }

@@ -37,8 +37,6 @@ export interface DesktopRuntime {
   readonly findProxies: FindProxies;
   /** A GET that carries the window's cookies and follows no redirect. */
   fetch(url: string): Promise<FetchAnswer>;
-  /** What became of a page's download; undefined where no window has begun one of this address. */
-  downloadState(url: string): DownloadState | undefined;
   /** Protects text so that only this user of this machine can read it. */
   readonly protection: { encrypt(text: string): Promise<Buffer>; decrypt(data: Buffer): Promise<string> };
   readonly updater?: Updater;
@@ -139,8 +137,6 @@ export interface FetchAnswer {
   headers: IncomingHttpHeaders;
   body: Readable;
 }
-
-export type DownloadState = 'running' | 'arrived' | 'failed';
 
 export interface Updater {
   onDownloaded(listener: (version?: string) => void): void;

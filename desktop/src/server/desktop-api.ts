@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { downloadState } from '../runtime/downloads.ts';
 import { LOCAL_HOST, LOCAL_ORIGIN } from '../settings.ts';
 import { json } from './reply.ts';
 
@@ -8,7 +9,6 @@ export interface DesktopRoutes {
   authFinish(url: URL, res: ServerResponse): void;
   copyFile(url: URL, res: ServerResponse): void;
   freeSpace(res: ServerResponse): void;
-  download(url: URL, res: ServerResponse): void;
   models(req: IncomingMessage, res: ServerResponse, url: URL): void;
 }
 
@@ -26,7 +26,8 @@ export function desktopApi(routes: DesktopRoutes, req: IncomingMessage, res: Ser
   } else if (route === 'GET /desktop/auth/finish') routes.authFinish(url, res);
   else if (route === 'POST /desktop/copy-file') routes.copyFile(url, res);
   else if (route === 'GET /desktop/free-space') routes.freeSpace(res);
-  else if (route === 'GET /desktop/download') routes.download(url, res);
+  else if (route === 'GET /desktop/download')
+    json(res, 200, { state: downloadState(url.searchParams.get('url') ?? '') });
   else if (url.pathname.startsWith('/desktop/3d/')) routes.models(req, res, url);
   else json(res, 404, { detail: 'not found' });
 }

@@ -28,7 +28,6 @@ const routes = {
   authFinish: vi.fn(),
   copyFile: vi.fn(),
   freeSpace: (res: ServerResponse) => replyFreeSpace(resources, res),
-  download: vi.fn(),
   models: vi.fn(),
 };
 const { startServer } = await import('./server.ts');

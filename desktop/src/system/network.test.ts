@@ -58,14 +58,7 @@ const { MemoryRuntime } = await import('../runtime/memory.ts');
 
 const ways: string[] = [];
 goAsBrowser(async () => ways);
-await startServer('', {
-  authStart() {},
-  authFinish() {},
-  copyFile() {},
-  freeSpace() {},
-  download() {},
-  models() {},
-});
+await startServer('', { authStart() {}, authFinish() {}, copyFile() {}, freeSpace() {}, models() {} });
 
 beforeEach(() => {
   ways.splice(0, 9, `http://${proxy.at}`);

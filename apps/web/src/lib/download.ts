@@ -12,20 +12,21 @@ export function downloadBlob({ blob, filename }: { blob: Blob; filename: string 
 }
 
 const ASK_EVERY_MS = 300;
-/** One that the application does not know by then was begun in another browser. */
-const BEGINS_WITHIN_MS = 5000;
+/** After so many answers in a row the application would know a download of its own: another browser has begun this one. */
+const UNKNOWN_ANSWERS = 3;
 
-/** Whether a download has arrived, once it has ended. Only the desktop application can tell: elsewhere it counts as arrived. */
+/** Whether a download has arrived, once it has ended. Only the application's own window can tell: elsewhere it counts as arrived. */
 export async function hasArrived(url: string): Promise<boolean> {
-  const limit = Date.now() + BEGINS_WITHIN_MS;
-  let state = 'unknown';
-  while (state === 'running' || (state === 'unknown' && Date.now() < limit)) {
+  for (let unknown = 0; unknown < UNKNOWN_ANSWERS; ) {
     await new Promise((resolve) => setTimeout(resolve, ASK_EVERY_MS));
-    state = await fetch(`/desktop/download?${new URLSearchParams({ url })}`, { cache: 'no-store' })
-      .then((answer) => answer.text())
-      .catch(() => state); // asked to go, a page loses its requests, even if it stays
+    const answer = await fetch(`/desktop/download?${new URLSearchParams({ url })}`)
+      .then((response) => response.json())
+      .catch(() => null); // asked to go, a page loses its requests, even if it stays
+    if (answer?.state === 'arrived') return true;
+    if (answer?.state === 'failed') return false;
+    unknown = answer?.state === 'running' ? 0 : unknown + 1;
   }
-  return state !== 'failed';
+  return true;
 }
 
 /** In bytes. Systems end at 255, and some count the folders in; the browser needs a few for an ending of its own. */

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import type { Protocol } from 'devtools-protocol';
-import type { DownloadState } from '../types.ts';
+import { noteDownload } from '../downloads.ts';
 import { type Session, startChromium } from './pipe.ts';
 
 /** What a window shows before its first load. Its address is short, since the title bar shows it for a moment. */
@@ -50,7 +50,8 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
   const { browser } = chromium;
   const targets = new Map<string, Target>();
   const popUps = new Set<Target>();
-  const downloads = new Map<string, { url: string; state: DownloadState }>();
+  /** The addresses of those under way. */
+  const downloads = new Map<string, string>();
   let ordered: ((target: Target) => void) | undefined;
 
   browser.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
@@ -72,12 +73,12 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
   });
   /** With a download under way, Chromium would keep its last window and ask a question of its own. */
   function closeTarget(targetId: string): void {
-    for (const [guid, { state }] of downloads)
-      if (state === 'running') browser.tell('Browser.cancelDownload', { guid });
+    for (const guid of downloads.keys()) browser.tell('Browser.cancelDownload', { guid });
     browser.tell('Target.closeTarget', { targetId });
   }
   browser.on('Browser.downloadWillBegin', ({ guid, url, frameId: targetId }) => {
-    downloads.set(guid, { url, state: 'running' });
+    downloads.set(guid, url);
+    noteDownload(url, 'running');
     void closeIfEmpty(targetId).catch(() => {});
   });
   /** A file that can't be shown is downloaded, and leaves the window that was opened for it empty. */
@@ -86,8 +87,10 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
     if (targetInfo.openerId && !targetInfo.url) browser.tell('Target.closeTarget', { targetId });
   }
   browser.on('Browser.downloadProgress', ({ guid, state }) => {
-    const download = downloads.get(guid);
-    if (download && state !== 'inProgress') download.state = state === 'completed' ? 'arrived' : 'failed';
+    const url = downloads.get(guid);
+    if (!url || state === 'inProgress') return;
+    downloads.delete(guid);
+    noteDownload(url, state === 'completed' ? 'arrived' : 'failed');
   });
   const forget = (id: string) => {
     const target = targets.get(id);
@@ -164,7 +167,6 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
     session: browser,
     ended: chromium.ended,
     openWindow,
-    downloadState: (address: string) => [...downloads.values()].find(({ url }) => url === address)?.state,
     closePopUps(): void {
       for (const popUp of popUps) popUp.close();
     },

@@ -9,6 +9,7 @@ import type { CDPSession, Page } from 'playwright';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { findChromium } from '../../../../tools/chromium.mjs';
 import { connectToPage, fakeDesktop, listen, openScreen, removeProfile, TEST_FLAGS } from '../../testing.ts';
+import { downloadState } from '../downloads.ts';
 import type { AppWindow, DesktopRuntime, WindowHooks } from '../types.ts';
 import { chromiumRuntime } from './runtime.ts';
 
@@ -253,7 +254,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     const film = await page.evaluate<string>(`window.film = URL.createObjectURL(new Blob(['film']))`);
     await save('film');
     await save(`'/download'`);
-    const states = () => [film, `${local}/download`].map(runtime.downloadState);
+    const states = () => [film, `${local}/download`].map(downloadState);
     await becomes(states, ['arrived', 'running']);
     window.destroy();
     await becomes(states, ['arrived', 'failed']);

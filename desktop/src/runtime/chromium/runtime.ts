@@ -139,7 +139,6 @@ export function chromiumRuntime({
       if (!browser || !main) throw new Error('There is no window whose cookies could be used.');
       return fetchWithCookies(browser.session, main.page, url);
     },
-    downloadState: (url) => browser?.downloadState(url),
     protection: fileProtection(userDataPath),
   };
 }

@@ -105,7 +105,12 @@ test('a film that did not reach the media keeps the dialog open and says so', as
 });
 
 test('a film that did not reach the library is sent again, without being made anew or stored twice', async () => {
-  const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
+  const removeFile = async () => {};
+  const exportProject = vi
+    .spyOn(lab.editor.renderer, 'exportProject')
+    .mockImplementation(async () => ({ ...(await makeFilm()), removeFile }));
+  const timers = vi.spyOn(window, 'setTimeout');
+  const isRemoved = () => timers.mock.calls.some(([work]) => work === removeFile);
   const gates = [makeGate(), makeGate(), makeGate()];
   const library: { id: number; prompt: string }[] = [];
   const uploads = [
@@ -132,7 +137,7 @@ test('a film that did not reach the library is sent again, without being made an
   gates[0]?.open();
   await expect.element(page.getByText('서버에 연결하지 못했습니다')).toBeVisible();
   await expect.element(start).toBeEnabled();
-  expect(await isPageHeld()).toBe(true);
+  expect([await isPageHeld(), isRemoved()]).toEqual([true, false]);
   await userEvent.keyboard('{Escape}');
   await expect.element(dialog).not.toBeInTheDocument();
   const again = page.getByRole('button', { name: '다시 시도' });
@@ -146,13 +151,14 @@ test('a film that did not reach the library is sent again, without being made an
   await again.click();
   await expect.element(page.getByText(/라이브러리에 저장했어요/)).toBeVisible();
   await expect.poll(isPageHeld).toBe(false);
+  expect(isRemoved()).toBe(true);
   expect([sent, exportProject.mock.calls.length]).toEqual([2, 1]);
 });
 
 test('a film counts as saved once its download has arrived, and is offered again when it has not', async () => {
   vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
   let state = 'running';
-  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response(state));
+  vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json({ state }));
   await box(/편집기 미디어/).click();
   await start.click();
   await expect.element(page.getByText('파일로 저장 중…')).toBeVisible();
@@ -162,6 +168,7 @@ test('a film counts as saved once its download has arrived, and is offered again
   expect(page.getByText('내보냈어요').elements()).toHaveLength(0);
   state = 'arrived';
   await page.getByRole('button', { name: '다시 시도' }).click();
+  await expect.element(page.getByText('내보냈어요 — 파일')).toBeVisible();
   await expect.poll(isPageHeld).toBe(false);
   expect(download).toHaveBeenCalledTimes(2);
 });
