@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { PassThrough } from 'node:stream';
 import { expect, test, vi } from 'vitest';
 import { newFolder } from '../testing.ts';
+import { downloadState } from './downloads.ts';
 import type { WindowHooks } from './types.ts';
 
 class Page extends EventEmitter {
@@ -45,11 +46,11 @@ const electron = {
   },
   net: { request: vi.fn(() => request) },
   session: {
-    defaultSession: {
+    defaultSession: Object.assign(new EventEmitter(), {
       setPermissionRequestHandler: vi.fn(),
       setPermissionCheckHandler: vi.fn(),
       resolveProxy: async () => 'PROXY a.test:8080; HTTPS b.test:443; DIRECT',
-    },
+    }),
   },
   safeStorage: {
     encryptStringAsync: async (text: string) => Buffer.from(text).reverse(),
@@ -152,6 +153,19 @@ test('a window that was opened for a download goes, but not one with a page', ()
     webContents.session.emit('will-download', {}, {}, webContents);
     expect(destroy).toHaveBeenCalledTimes(showsPage ? 0 : 1);
   }
+});
+
+test('a download has arrived when it was completed, and not when its dialog was closed', async () => {
+  await runtime.whenReady();
+  const end = (url: string, state: string) => {
+    const item = Object.assign(new EventEmitter(), { getURL: () => url });
+    electron.session.defaultSession.emit('will-download', {}, item);
+    const before = downloadState(url);
+    item.emit('done', {}, state);
+    return [before, downloadState(url)];
+  };
+  expect(end('blob:film', 'completed')).toEqual(['running', 'arrived']);
+  expect(end('blob:film', 'cancelled')).toEqual(['running', 'failed']);
 });
 
 test('closing, quitting and leaving unsaved work can be held', () => {

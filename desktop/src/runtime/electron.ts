@@ -31,6 +31,7 @@ import type {
   WindowHooks,
   WindowOptions,
 } from './types.ts';
+import { UpdateRestart } from './update-restart.ts';
 
 /** The desktop by means of Electron: each call handed on as it is. Only pages of `origin` get permissions. */
 export async function electronRuntime(origin: string, userDataPath?: string): Promise<DesktopRuntime> {
@@ -214,7 +215,7 @@ class ElectronWindow implements AppWindow {
     webContents.on('will-prevent-unload', (event) => {
       // To prevent the prevention is to unload.
       if (dialog.showMessageBoxSync(window, boxOptions(hooks.unloadQuestion)) === 0) event.preventDefault();
-      else restartsIntoUpdate = false;
+      else updateRestart.callOff();
     });
     webContents.setWindowOpenHandler(({ url }) =>
       hooks.mayOpen(url)
@@ -306,8 +307,7 @@ function followDownload(_event: unknown, item: DownloadItem): void {
   item.once('done', (_event, state) => noteDownload(url, state === 'completed' ? 'arrived' : 'failed'));
 }
 
-/** Wanted by the user, until a page keeps its window. */
-let restartsIntoUpdate = false;
+const updateRestart = new UpdateRestart();
 
 /** A development run has none. */
 async function loadUpdater(): Promise<Updater | undefined> {
@@ -315,22 +315,15 @@ async function loadUpdater(): Promise<Updater | undefined> {
     const { autoUpdater } = (await import('electron-updater')).default;
     autoUpdater.autoDownload = true;
     autoUpdater.on('error', () => {}); // no update, then
-    app.on('will-quit', (event) => {
-      if (!restartsIntoUpdate) return;
-      restartsIntoUpdate = false;
-      event.preventDefault(); // the update's own quit follows
-      autoUpdater.on('error', () => app.quit()); // else a failed one leaves the application running without a window
-      autoUpdater.quitAndInstall();
-    });
     return {
       onDownloaded: (listener) =>
         void autoUpdater.on('update-downloaded', ({ version }) => listener(version)),
       check: async () => void (await autoUpdater.checkForUpdatesAndNotify()),
-      quitAndInstall() {
-        // First all windows close: the installer ends the application soon, whatever it still asks.
-        restartsIntoUpdate = true;
-        app.quit();
-      },
+      quitAndInstall: () =>
+        updateRestart.begin(() => {
+          autoUpdater.on('error', () => app.quit()); // else a failed one leaves the application running without a window
+          autoUpdater.quitAndInstall();
+        }),
     };
   } catch {
     return undefined;

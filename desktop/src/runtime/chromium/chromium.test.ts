@@ -247,20 +247,6 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     expect(await text((await runtime.fetch(`${local}/cookies`)).body)).toContain('seen=1');
   });
 
-  test('the shell knows what became of each download', async () => {
-    await open('/save');
-    const save = (address: string) =>
-      run(`Object.assign(document.createElement('a'), { href: ${address}, download: 'film.mp4' }).click()`);
-    const film = await page.evaluate<string>(`window.film = URL.createObjectURL(new Blob(['film']))`);
-    await save('film');
-    await save(`'/download'`);
-    const states = () => [film, `${local}/download`].map(downloadState);
-    await becomes(states, ['arrived', 'running']);
-    window.destroy();
-    await becomes(states, ['arrived', 'failed']);
-    await openWindow();
-  });
-
   test('a crashed page is told and can be loaded again', async () => {
     await open('/crash');
     protocol.send('Page.crash').catch(() => {});
@@ -280,6 +266,20 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     await becomes(() => events.filter((one) => one === 'unresponsive'), ['unresponsive']);
     window.destroy();
     expect([window.isDestroyed(), events.at(-1)]).toEqual([true, 'closed']);
+    await openWindow();
+  });
+
+  test('the shell knows what became of each download', async () => {
+    await open('/save');
+    const save = (address: string) =>
+      run(`Object.assign(document.createElement('a'), { href: ${address}, download: 'film.mp4' }).click()`);
+    const film = await page.evaluate<string>(`window.film = URL.createObjectURL(new Blob(['film']))`);
+    await save('film');
+    await save(`'/download'`);
+    const states = () => [film, `${local}/download`].map(downloadState);
+    await becomes(states, ['arrived', 'running']);
+    window.destroy();
+    await becomes(states, ['arrived', 'failed']);
     await openWindow();
   });
 
