@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright';
-import { expect, inject, onTestFinished, test } from 'vitest';
+import { expect, inject, onTestFinished, test, vi } from 'vitest';
 import {
   connectToPage,
   fakeDesktop,
@@ -124,7 +124,9 @@ test('what the library opens stays in the application, where the user is signed 
 });
 
 test('without the service, the window says that there is no connection', async () => {
-  const { start, pageAt } = await install({ server: 'http://127.0.0.1:9' });
+  vi.stubEnv('https_proxy', 'http://127.0.0.1:9');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { start, pageAt } = await install({ server: 'https://tavo.test' });
   start();
   const window = await pageAt('/studio/');
   await window.getByRole('heading', { name: '네트워크 연결이 안 되어 있어요' }).waitFor();

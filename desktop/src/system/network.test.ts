@@ -7,6 +7,7 @@ import https from 'node:https';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import type { Duplex } from 'node:stream';
+import tls from 'node:tls';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ask, freePort, listen, newFolder } from '../testing.ts';
 
@@ -102,4 +103,16 @@ test('this machine is reached directly', async () => {
   const origin = `http://127.0.0.1:${port}`;
   const answer = await new Promise<IncomingMessage>((resolve) => http.get(`${origin}/editor/none`, resolve));
   expect([answer.statusCode, proxy.asked]).toEqual([404, []]);
+});
+
+test('newer Nodes name the system’s certificates themselves', async () => {
+  vi.stubEnv('SSL_CERT_FILE', '');
+  const getCACertificates = (kind: string) => (kind === 'system' ? [String(company.cert)] : []);
+  Object.assign(tls, { getCACertificates });
+  vi.resetModules();
+  (await import('./network.ts')).goAsBrowser(async () => ways);
+  const answer = new Promise((resolve, reject) =>
+    https.get('https://service.test/', ({ statusCode }) => resolve(statusCode)).on('error', reject),
+  );
+  expect(await answer).toBe(200);
 });

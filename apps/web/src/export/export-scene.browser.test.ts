@@ -7,6 +7,7 @@ import { registerDefaultMasks } from '../model/masks/default-masks.ts';
 import { buildEmptyTrack } from '../model/project/tracks.ts';
 import type { CanvasSize, MediaAsset, SceneTracks } from '../model/project/types.ts';
 import { renderQueue } from '../render/render-queue.ts';
+import { OPFSAdapter } from '../storage/opfs.ts';
 import { exportScene } from './export-scene.ts';
 import type { ExportOptions } from './types.ts';
 
@@ -214,12 +215,15 @@ describe('a film made of a scene', () => {
   });
 
   it('says so when the disk is full', async () => {
+    const films = new OPFSAdapter('films');
+    const before = await films.list();
     const full = new DOMException('', 'QuotaExceededError');
     const write = vi.spyOn(FileSystemWritableFileStream.prototype, 'getWriter');
     write.mockImplementation(() => new WritableStream({ write: () => Promise.reject(full) }).getWriter());
     onTestFinished(() => write.mockRestore());
     const exporting = exportTracks({ tracks: wholeFilm, duration: SECOND });
     await expect(exporting).rejects.toThrow('디스크 공간이 부족해');
+    expect(await films.list()).toEqual(before);
   });
 
   it('is as large as the encoder allows where it refuses the size', async () => {

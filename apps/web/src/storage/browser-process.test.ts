@@ -180,6 +180,7 @@ test('an export that was killed leaves nothing behind, and takes nothing from an
   await page.evaluate(async () => {
     const { writable } = await tavo.createFilmFile('mp4');
     await writable.write(new Uint8Array(2_000_000));
+    await (await tavo.createFilmFile('mp4')).writable.close();
   });
   const listFilms = (on: Page) =>
     on.evaluate(async () => {
@@ -187,7 +188,7 @@ test('an export that was killed leaves nothing behind, and takes nothing from an
       const folder = await (await navigator.storage.getDirectory()).getDirectoryHandle('films');
       return Array.fromAsync(folder.keys());
     });
-  expect(await listFilms(await openPage(page.context().browser() as Browser))).toHaveLength(2);
+  expect(await listFilms(await openPage(page.context().browser() as Browser))).toHaveLength(3);
   await kill();
   expect(await listFilms(await openPage(await start()))).toEqual([]);
 });
