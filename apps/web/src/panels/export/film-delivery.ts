@@ -9,10 +9,10 @@ const DOWNLOAD_BEGINS_MS = 60_000;
 /**
  * Brings a finished film to its destinations. To each it is
  *
- *     sending --> there
- *      ^   |
- *      |   '--failed--> offered --let be--> given up
- *      '--"다시 시도"-------'
+ *     sending --there--> done
+ *        ^ |
+ *        | '--failed--> offered --let be--> done
+ *        '--another try--'
  *
  * The page is held while the film is being sent, and while it is offered and nowhere yet: making it anew can take
  * hours. Once nothing is sent or offered any more, its file is removed.
@@ -71,7 +71,7 @@ function hold(): () => void {
   return resolve;
 }
 
-/** Stands until the user answers; without a destination, he lets the film be. */
+/** Stands until the user answers; there is no destination when the film is let be. */
 const askWhereTo = (refused: Destination, reason: string) =>
   new Promise<Destination | undefined>((resolve) => {
     toast.error(reason, {
