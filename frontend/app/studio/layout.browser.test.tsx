@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { Router } from 'wouter';
 import { memoryLocation } from 'wouter/memory-location';
+import { wait } from '../../lib/api/request.ts';
 import { serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
 import { StudioLayout } from './layout.tsx';
@@ -56,13 +57,18 @@ test('nobody is shown as signed out whom the service still knows', async () => {
   await expect.element(page.getByRole('textbox', { name: '아이디' })).toHaveFocus();
 });
 
-test('a row that could not be opened is tried again by another press', async () => {
+test('a press on the highlighted row loads it again only when it could not be opened', async () => {
   open('/studio/image', { 'GET /generations': () => [{ id: 1, session_id: 's_a', prompt: '고양이' }] });
   const frame = () => document.querySelector('iframe');
   const row = page.getByRole('link', { name: '고양이' });
   await row.click();
   await expect.element(row).toHaveAttribute('aria-current', 'true');
   const first = frame();
+  await expect.poll(() => first?.contentDocument?.URL).toBe(first?.src);
+  await row.click();
+  await wait(300);
+  expect(frame()).toBe(first);
+  first?.contentDocument?.documentElement.toggleAttribute('data-failed');
   await row.click();
   await expect.poll(frame).not.toBe(first);
   expect(frame()?.src).toBe(first?.src);

@@ -2,6 +2,7 @@ import { useCallback, useState } from 'react';
 import { Link } from 'wouter';
 import { renameSession, sessionTitle } from '../../lib/library/titles.ts';
 import { askDialog } from '../../lib/ui/dialogs.ts';
+import { toolFrames } from './frames.ts';
 import { Rail, useRows } from './rail.tsx';
 import { loadSessions, type SessionRow } from './sessions.ts';
 
@@ -10,9 +11,15 @@ interface SessionRailProps {
   session: string | null;
   reuse: string | null;
   onNew: () => void;
-  /** Loads the active row again, which may have failed before. */
+  /** Loads the active row again, which has failed to open. */
   onReopen: () => void;
 }
+
+/** Anything else that is shown may hold what the user is writing. */
+const hasFailedToOpen = () =>
+  toolFrames().some(
+    ({ hidden, contentDocument: page }) => !hidden && (!page || page.querySelector('[data-failed]')),
+  );
 
 export function SessionRail({ tool, session, reuse, onNew, onReopen }: SessionRailProps) {
   const state = useRows(useCallback(() => loadSessions(tool), [tool]));
@@ -38,7 +45,7 @@ export function SessionRail({ tool, session, reuse, onNew, onReopen }: SessionRa
               className="btn min-w-0 flex-1 justify-start px-2 aria-[current]:chosen"
               href={`/studio/${tool}?${query}`}
               aria-current={active ? 'true' : undefined}
-              onClick={({ detail }) => active && detail < 2 && onReopen()} // not by a double press
+              onClick={({ detail }) => active && detail < 2 && hasFailedToOpen() && onReopen()} // not by a double press
             >
               {tool === 'image' && row.outputs?.[0] && (
                 <img
