@@ -74,6 +74,22 @@ test('a press on the highlighted row loads it again only when it could not be op
   expect(frame()?.src).toBe(first?.src);
 });
 
+test('a rail keeps its rows when it fails to load them again, and can be asked to try', async () => {
+  const list = vi.fn<() => unknown>(() => [{ id: 'u1', name: '광고', builtin: false }]);
+  open('/studio/canvas', { 'GET /workflows': list });
+  const row = page.getByRole('link', { name: '광고' });
+  await expect.element(row).toBeVisible();
+  list.mockReturnValue(403);
+  dispatchEvent(new Event('st:credit'));
+  const failure = page.getByText('불러오지 못했어요 — Status 403');
+  await expect.element(failure).toBeVisible();
+  await expect.element(row).toBeVisible();
+  list.mockReturnValue([]);
+  await page.getByRole('button', { name: '다시 시도' }).click();
+  await expect.element(page.getByText('저장한 워크플로우가 없어요')).toBeVisible();
+  await expect.element(failure).not.toBeInTheDocument();
+});
+
 test('unfinished work in the editor is given up only when the user says so', async () => {
   open('/studio/edit');
   const finished = Promise.withResolvers<void>();

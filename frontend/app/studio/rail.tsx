@@ -2,34 +2,42 @@ import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { reasonOf } from '../../lib/api/index.ts';
 import { useCreditEvent } from './credits.ts';
 
+interface Rows<Row = unknown> {
+  /** Those that came last: they outlive a later failure. */
+  rows?: Row[];
+  error: string;
+  reload: () => void;
+}
+
 /** Loads a rail's rows, and again whenever results may have changed. `load` must stay the same function. */
-export function useRows<Row>(load: () => Promise<Row[]>): { rows?: Row[]; error: string } {
-  const [state, setState] = useState<{ rows?: Row[]; error: string }>({ error: '' });
+export function useRows<Row>(load: () => Promise<Row[]>): Rows<Row> {
+  const [state, setState] = useState<Omit<Rows<Row>, 'reload'>>({ error: '' });
   const [count, setCount] = useState(0);
-  useCreditEvent(useCallback(() => setCount((before) => before + 1), []));
+  const reload = useCallback(() => setCount((before) => before + 1), []);
+  useCreditEvent(reload);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the count asks for another load
   useEffect(() => {
     let gone = false;
     load().then(
       (rows) => !gone && setState({ rows, error: '' }),
-      (error) => !gone && setState({ error: reasonOf(error) }),
+      (error) => !gone && setState((before) => ({ ...before, error: reasonOf(error) })),
     );
     return () => {
       gone = true;
     };
   }, [load, count]);
-  return state;
+  return { ...state, reload };
 }
 
 interface RailProps {
   label: string;
   onNew: () => void;
-  state: { rows?: unknown[]; error: string };
+  state: Rows;
   empty: string;
   children: ReactNode;
 }
 
-export function Rail({ label, onNew, state, empty, children }: RailProps) {
+export function Rail({ label, onNew, state: { rows, error, reload }, empty, children }: RailProps) {
   return (
     <aside
       className="flex w-56 shrink-0 flex-col gap-2 border-r border-line bg-panel p-2 max-sm:hidden"
@@ -38,15 +46,19 @@ export function Rail({ label, onNew, state, empty, children }: RailProps) {
       <button className="btn border border-line" type="button" onClick={onNew}>
         ＋ 새로 만들기
       </button>
-      {state.error ? (
-        <p className="p-2 text-soft" role="alert">
-          불러오지 못했어요 — {state.error}
-        </p>
-      ) : !state.rows ? (
-        <p className="p-2 text-soft">불러오는 중…</p>
-      ) : state.rows.length === 0 ? (
-        <p className="p-2 text-soft">{empty}</p>
-      ) : (
+      {error && (
+        <div className="flex flex-col items-start gap-1 p-2">
+          <p className="text-soft" role="alert">
+            불러오지 못했어요 — {error}
+          </p>
+          <button className="btn-line" type="button" onClick={reload}>
+            다시 시도
+          </button>
+        </div>
+      )}
+      {!rows && !error && <p className="p-2 text-soft">불러오는 중…</p>}
+      {rows?.length === 0 && <p className="p-2 text-soft">{empty}</p>}
+      {rows && rows.length > 0 && (
         <ul className="min-h-0 flex-1 overflow-y-auto **:-outline-offset-2">{children}</ul>
       )}
     </aside>
