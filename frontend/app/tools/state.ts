@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { messageOf, reasonOf, studioApi } from '../../lib/api/index.ts';
+import { fetchWhole } from '../../lib/api/request.ts';
 import { chooseFiles, draggedLine } from '../../lib/base/files.ts';
 import { downloadToFile } from '../../lib/ui/download.ts';
 import { acceptsFile, isAddress, kindOfName, lastSegment } from './rules.ts';
@@ -74,7 +75,7 @@ export const chooseFromComputer = async ({ accept, multiple }: ConvertTool) =>
   takeFiles(await chooseFiles(accept, { multiple }));
 
 async function fetchFile(address: string): Promise<File> {
-  const response = await fetch(address);
+  const response = await fetchWhole(address);
   if (!response.ok) throw new Error(String(response.status));
   const name = (decodeURIComponent(lastSegment(address)) || 'file').slice(0, 80);
   return new File([await response.blob()], name, {

@@ -6,16 +6,31 @@ interface Reply {
   body?: unknown;
   /** The answer never comes. */
   silent?: boolean;
+  /** It comes in pieces, 20 s apart. One that is absent never comes. */
+  pieces?: (string | undefined)[];
 }
+
+const streamOf = (pieces: Reply['pieces'] = [], signal?: AbortSignal | null) =>
+  new ReadableStream({
+    start: (body) => signal?.addEventListener('abort', () => body.error(signal.reason)),
+    async pull(body) {
+      await new Promise((resolve) => setTimeout(resolve, 20_000));
+      if (pieces.length === 0) return body.close();
+      const piece = pieces.shift();
+      if (piece) return body.enqueue(new TextEncoder().encode(piece));
+      await new Promise(() => {});
+    },
+  });
 
 /** Answers the calls in order, the last reply for ever, and tells what was asked. */
 function serve(...replies: Reply[]) {
   const asked: { method: string; path: string; body: unknown; at: number }[] = [];
   vi.stubGlobal('fetch', async (path: string, { method = 'GET', body, signal }: RequestInit = {}) => {
     const reply = replies[Math.min(asked.length, replies.length - 1)] ?? {};
-    const { status = 200, body: answer = {}, silent } = reply;
+    const { status = 200, body: answer = {}, silent, pieces } = reply;
     asked.push({ method, path, body: body && JSON.parse(String(body)), at: Date.now() });
     if (silent) await new Promise((_, reject) => signal?.addEventListener('abort', reject));
+    if (pieces) return new Response(streamOf(pieces, signal));
     return new Response(typeof answer === 'string' ? answer : JSON.stringify(answer), { status });
   });
   return asked;
@@ -54,6 +69,13 @@ test('a call that gets no answer is given up, but for one that carries much', as
   expect(await settle(folder)).toEqual(['서비스가 답하지 않았어요', undefined]);
   await vi.advanceTimersByTimeAsync(600_000);
   expect(ends).not.toHaveBeenCalled();
+});
+
+test('an answer that stops halfway is given up, and one that goes on coming is not', async () => {
+  serve({ pieces: ['{"id"', ':', '7', '}'] });
+  expect(await settle(studioApi.createFolder('광고'))).toEqual({ id: 7 });
+  serve({ pieces: ['{"id"', ':', undefined] });
+  expect(await settle(studioApi.createFolder('광고'))).toEqual(['서비스가 답하지 않았어요', undefined]);
 });
 
 test('a failure without a readable text shows its status', async () => {

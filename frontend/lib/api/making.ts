@@ -13,7 +13,7 @@ import type {
   WorkflowRun,
   WorkflowRunRow,
 } from './records.ts';
-import { call, ServiceError } from './request.ts';
+import { call, fetchWhole, ServiceError } from './request.ts';
 
 const encode = encodeURIComponent;
 
@@ -31,7 +31,7 @@ export const modelsApi = {
 export const toolsApi = {
   /** A conversion tool answers `ok` and, when it failed, `error`. */
   async runConvertTool(path: string, form: FormData): Promise<ConvertResult> {
-    const response = await fetch(`/api${path}`, { method: 'POST', body: form });
+    const response = await fetchWhole(`/api${path}`, { method: 'POST', body: form });
     const body = await response.json().catch(() => undefined);
     if (!response.ok || body?.ok !== true)
       throw new ServiceError(body?.error || `변환에 실패했습니다 (${response.status})`, response.status);

@@ -34,22 +34,47 @@ const PATIENCE_MS = 30_000;
 /** What carries more, such as a picture, takes as long as its line needs. */
 const QUICKLY_SENT = 100_000;
 
+/**
+ * Gives an answer once all of it is there. One that stops halfway is given up; one that goes on coming takes as long as
+ * its line needs. Its beginning is awaited for no longer only when it comes `soon`.
+ */
+export async function fetchWhole(address: string, init?: RequestInit, soon = false): Promise<Response> {
+  const patience = new AbortController();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const goOn = () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => patience.abort(), PATIENCE_MS);
+  };
+  if (soon) goOn();
+  try {
+    const response = await fetch(address, { ...init, signal: patience.signal });
+    goOn();
+    const pieces: BlobPart[] = [];
+    const write = (piece: BlobPart) => {
+      goOn();
+      pieces.push(piece);
+    };
+    await response.body?.pipeTo(new WritableStream({ write })).catch((error) => {
+      if (response.ok) throw error; // a refusal says enough by its status
+    });
+    return new Response(response.body && new Blob(pieces), response);
+  } catch {
+    throw new NoAnswer();
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
 async function attempt<Reply>(
   method: Method,
   path: string,
   body = '',
   { statusPrefix = '', slow = false, ...init }: CallOptions = {},
 ): Promise<Reply> {
-  const patience = new AbortController();
-  const isQuick = !slow && body.length < QUICKLY_SENT;
-  const timer = isQuick ? setTimeout(() => patience.abort(), PATIENCE_MS) : undefined;
+  const headers = { 'Content-Type': 'application/json' };
+  const request = { method, ...init, ...(body && { headers, body }) };
   try {
-    const response = await fetch(`/api${path}`, {
-      method,
-      signal: patience.signal,
-      ...init,
-      ...(body && { headers: { 'Content-Type': 'application/json' }, body }),
-    }).finally(() => clearTimeout(timer));
+    const response = await fetchWhole(`/api${path}`, request, !slow && body.length < QUICKLY_SENT);
     return await checkResponse<Reply>(response, statusPrefix);
   } catch (error) {
     throw error instanceof ServiceError ? error : new NoAnswer();

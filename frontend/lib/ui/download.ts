@@ -1,11 +1,12 @@
 import { reasonOf } from '../api/index.ts';
+import { fetchWhole } from '../api/request.ts';
 import { askDialog } from './dialogs.ts';
 
 /** Not every browser has it. */
 type SavePicker = (options: { suggestedName: string }) => Promise<FileSystemFileHandle>;
 
 async function fetchBytes(url: string): Promise<Blob> {
-  const response = await fetch(url);
+  const response = await fetchWhole(url);
   if (!response.ok) throw new Error(`파일을 가져오지 못했습니다 (${response.status})`);
   return response.blob();
 }

@@ -1,5 +1,6 @@
 /** Files and addresses, read into what can be attached. A failure's message is for the user. */
 import type { ConvertResult, PdfPages } from '../../../lib/api/index.ts';
+import { fetchWhole } from '../../../lib/api/request.ts';
 import { isPdf, isPicture, MEGABYTE, readAsDataUrl, readText } from '../../../lib/base/files.ts';
 import { isAttachableUrl, isTextFileUrl, isToolFilePath } from '../rules/attachments.ts';
 
@@ -9,7 +10,7 @@ export const UNNAMED_PDF = '문서.pdf';
 export type TextRoute = (text: string, name: string) => void;
 type NamedText = [text: string, name: string];
 
-export async function urlToDataUrl(text: string, { fetch: get = fetch, maxBytes = 8 * MEGABYTE } = {}) {
+export async function urlToDataUrl(text: string, { fetch: get = fetchWhole, maxBytes = 8 * MEGABYTE } = {}) {
   const url = text.trim();
   if (!url) throw new Error('빈 주소입니다.');
   if (isAttachableUrl(url)) return url;
@@ -63,7 +64,7 @@ export async function readImageAsDataUrl(file: Blob): Promise<string> {
 }
 
 async function fetchOk(url: string): Promise<Response> {
-  const response = await fetch(url);
+  const response = await fetchWhole(url);
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
   return response;
 }
@@ -76,7 +77,7 @@ export const fetchPdf = async (url: string, name: string) =>
 async function runPdfTool<Reply>(tool: string, file: File): Promise<Reply> {
   const body = new FormData();
   body.append('file', file, file.name || UNNAMED_PDF);
-  const response = await fetch(`/api/tools/pdf/${tool}`, { method: 'POST', body });
+  const response = await fetchWhole(`/api/tools/pdf/${tool}`, { method: 'POST', body });
   const reply = await response.json().catch(() => undefined);
   if (!response.ok || reply?.ok !== true) throw new Error(reply?.error || `HTTP ${response.status}`);
   return reply;
