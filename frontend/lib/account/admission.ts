@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { isFinal, reasonOf, studioApi, type User } from '../api/index.ts';
 import { sayDialog } from '../ui/dialogs.ts';
+import { setOwner } from './owner.ts';
 
 /** For a page that belongs in the host's frame. */
 export const isEmbedded = (): boolean => Boolean(new URLSearchParams(location.search).get('embed'));
@@ -8,7 +9,9 @@ export const isEmbedded = (): boolean => Boolean(new URLSearchParams(location.se
 /** Nobody when the service says so. While it says nothing, it is asked again as often as the user wants. */
 export async function findUser(): Promise<User | undefined> {
   try {
-    return await studioApi.me();
+    const me = await studioApi.me();
+    setOwner(me.user_id);
+    return me;
   } catch (error) {
     if (isFinal(error)) return undefined;
     await sayDialog(`페이지를 불러오지 못했어요 — ${reasonOf(error)}`, { okLabel: '다시 시도' });

@@ -3,6 +3,7 @@ import { doubtOf, isUnanswered, messageOf, studioApi, type User } from '../api/i
 import { startBrowserSignIn } from '../host/desktop.ts';
 import { Spinner } from '../ui/spinner.tsx';
 import { drawGoogleButton, useGoogleSignIn } from './google-sign-in.ts';
+import { setOwner } from './owner.ts';
 
 export type LoginMode = 'login' | 'signup' | 'bootstrap' | 'forgot';
 
@@ -121,11 +122,16 @@ export function LoginPanel({
     };
   }, [initialMode]);
 
+  const enterAs = (user: User) => {
+    setOwner(user.user_id);
+    onLogin(user);
+  };
+
   const googleReady = useGoogleSignIn(async (credential) => {
     if (mode === 'signup' && !code.trim()) return setError('가입 코드를 먼저 입력해주세요.');
     const signIn = () => studioApi.loginWithGoogle(credential);
     try {
-      onLogin(
+      enterAs(
         await (mode === 'signup'
           ? orSignIn(studioApi.signupWithGoogle(credential, code.trim(), nickname.trim()), signIn)
           : signIn()),
@@ -155,9 +161,9 @@ export function LoginPanel({
     const name = account.trim();
     const enter = () => studioApi.login(name, password);
     try {
-      if (mode === 'login') onLogin(await enter());
+      if (mode === 'login') enterAs(await enter());
       else
-        onLogin(
+        enterAs(
           await orSignIn(
             mode === 'bootstrap'
               ? studioApi.bootstrapAdmin(name, password, nickname.trim())

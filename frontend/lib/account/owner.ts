@@ -1,11 +1,23 @@
-/** Whose the runs and orders are that this browser keeps: all its pages share them, and their one session. */
+/**
+ * Who is signed in, for all pages of this browser: they share one session, and what is kept here of runs and orders. A
+ * page that was opened for someone else may change nothing any more.
+ */
+import { watchAccount } from '../api/request.ts';
 import { readStored, writeStored } from '../base/storage.ts';
 
 export const OWNER_KEY = 'qd_run_owner';
 
-/** To be called as soon as the signed-in user is known, and at sign-out: what is anyone else's then counts as absent. */
-export function setOwner(userId: string): void {
-  writeStored(OWNER_KEY, userId);
-}
+/** For whom this page was opened; nobody where the browser stores nothing. */
+let own = '';
 
 export const owner = () => readStored(OWNER_KEY);
+
+const isOthers = () => own !== '' && owner() !== own;
+watchAccount(isOthers);
+
+/** To be called as soon as the signed-in user is known, and at sign-out: what is anyone else's then counts as absent. */
+export function setOwner(userId: string): void {
+  // Whoever has signed in elsewhere since stays so.
+  if (userId || !isOthers()) writeStored(OWNER_KEY, userId);
+  own = userId && owner();
+}

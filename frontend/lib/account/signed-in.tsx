@@ -1,10 +1,10 @@
-import { type ReactNode, useCallback, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { studioApi, type User } from '../api/index.ts';
 import { sayDialog } from '../ui/dialogs.ts';
 import { Spinner } from '../ui/spinner.tsx';
 import { findUser } from './admission.ts';
 import { type LoginMode, LoginPanel } from './login-panel.tsx';
-import { setOwner } from './owner.ts';
+import { OWNER_KEY, owner, setOwner } from './owner.ts';
 
 type SetUser = (user: User | undefined) => void;
 
@@ -21,8 +21,14 @@ function useSameAccount(userId: string | undefined): void {
     let isSettled = false;
     const look = async () => {
       lookedAt = Date.now();
+      const before = owner();
       const me = await studioApi.me().catch(() => undefined);
-      if (isSettled || !me || me.user_id === userId) return;
+      if (isSettled || !me) return;
+      if (me.user_id === userId) {
+        // A page that was still opening may have put down who was signed in before.
+        if (owner() === before) setOwner(userId);
+        return;
+      }
       isSettled = true;
       await sayDialog(
         `다른 창에서 ${me.nickname || me.user_id} 계정으로 로그인했어요. 이 창도 새로 불러옵니다.`,
@@ -30,15 +36,18 @@ function useSameAccount(userId: string | undefined): void {
       isSettled = false;
       location.reload();
     };
+    const onStorage = ({ key }: StorageEvent) => key === OWNER_KEY && look();
     const onMessage = ({ data }: MessageEvent) =>
       data?.type === 'qd:focus' && Date.now() - lookedAt > LOOK_MS && look();
     const onVisible = () => document.visibilityState === 'visible' && look();
+    addEventListener('storage', onStorage);
     addEventListener('focus', look);
     // A tool in its frame keeps the focus when the user comes back to it.
     addEventListener('message', onMessage);
     document.addEventListener('visibilitychange', onVisible);
     return () => {
       isSettled = true;
+      removeEventListener('storage', onStorage);
       removeEventListener('focus', look);
       removeEventListener('message', onMessage);
       document.removeEventListener('visibilitychange', onVisible);
@@ -53,12 +62,7 @@ interface SignedInProps {
 
 /** Shows its content only to a signed-in user, and the login panel to everybody else. */
 export function SignedIn({ children, initialMode }: SignedInProps) {
-  const [user, showUser] = useState<User>();
-  const setUser = useCallback<SetUser>((me) => {
-    // Before anything is shown that follows the jobs of this user.
-    if (me) setOwner(me.user_id);
-    showUser(me);
-  }, []);
+  const [user, setUser] = useState<User>();
   const [asked, setAsked] = useState(false);
   useEffect(() => {
     let gone = false;
@@ -70,7 +74,7 @@ export function SignedIn({ children, initialMode }: SignedInProps) {
     return () => {
       gone = true;
     };
-  }, [setUser]);
+  }, []);
   useSameAccount(user?.user_id);
   if (user) return children(user, setUser);
   return asked ? <LoginPanel onLogin={setUser} {...(initialMode && { initialMode })} /> : <Spinner />;

@@ -34,11 +34,20 @@ const PATIENCE_MS = 30_000;
 /** What carries more, such as a picture, takes as long as its line needs. */
 const QUICKLY_SENT = 100_000;
 
+let isOthers = () => false;
+
+/** Names what tells whether the session has become another account's, which would pay for what this page does. */
+export function watchAccount(isAnothers: () => boolean): void {
+  isOthers = isAnothers;
+}
+
 /**
  * Gives an answer once all of it is there. One that stops halfway is given up; one that goes on coming takes as long as
  * its line needs. Its beginning is awaited for no longer only when it comes `soon`.
  */
 export async function fetchWhole(address: string, init?: RequestInit, soon = false): Promise<Response> {
+  if (init?.method && init.method !== 'GET' && isOthers())
+    throw new ServiceError('로그인한 계정이 바뀌었어요 — 이 창을 새로 불러와 주세요.', 401);
   const patience = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
   const goOn = () => {

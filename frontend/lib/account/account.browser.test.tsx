@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { serve } from '../../testing/service.ts';
+import { show } from '../../testing/view.tsx';
+import { studioApi } from '../api/index.ts';
+import { OWNER_KEY } from './owner.ts';
+import { SignedIn } from './signed-in.tsx';
+
+const person = (user_id: string) => ({ user_id, nickname: '', role: 'user' });
+const notice = page.getByRole('alertdialog');
+const me = vi.fn();
+
+/** The Studio's own page, for "kim". */
+async function open() {
+  me.mockReturnValue(person('kim'));
+  vi.spyOn(window, 'parent', 'get').mockReturnValue(window);
+  const { asked } = serve({ 'GET /auth/me': me, 'POST /auth/logout': () => ({}) });
+  show(<SignedIn>{({ user_id }) => <h1>{user_id}</h1>}</SignedIn>);
+  await expect.element(page.getByRole('heading', { name: 'kim' })).toBeVisible();
+  return asked;
+}
+
+/** What another window puts down, perhaps late: then someone else is `really` signed in. */
+function signIn(user_id: string, really = user_id) {
+  me.mockReturnValue(really ? person(really) : 401);
+  localStorage.setItem(OWNER_KEY, user_id);
+  dispatchEvent(new StorageEvent('storage', { key: OWNER_KEY }));
+}
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+test('a press in a tool has its page notice another account', async () => {
+  await open();
+  me.mockReturnValue(person('lee'));
+  postMessage({ type: 'qd:focus' }, '*');
+  await expect.element(notice).toHaveTextContent('lee 계정으로 로그인했어요');
+});
+
+test('nothing is ordered or changed as whoever has signed in since, and the page says so at once', async () => {
+  const asked = await open();
+  for (const user of ['', 'lee']) {
+    signIn(user);
+    await expect(studioApi.startGenerationJob({ model_id: 'm', params: {} })).rejects.toThrow('계정이 바뀌');
+    await expect(studioApi.logout()).rejects.toThrow('계정이 바뀌');
+  }
+  await expect.element(notice).toHaveTextContent('lee 계정으로 로그인했어요');
+  expect(asked.filter(([name]) => name !== 'GET /auth/me')).toEqual([]);
+});
+
+test('a page that was opening meanwhile leaves nobody locked out', async () => {
+  await open();
+  signIn('lee', 'kim');
+  await expect.poll(() => studioApi.logout().catch(() => 'refused')).toEqual({});
+});
