@@ -1,6 +1,30 @@
 /** Folding a long chat, and taking messages out of it. */
 import type { Model } from '../../../lib/api/index.ts';
-import { type Chat, type ChatMessage, type ChatSummary, formatTurn } from '../../../lib/chat/transcript.ts';
+import {
+  type Chat,
+  type ChatMessage,
+  type ChatSummary,
+  foldEnd,
+  formatTurn,
+} from '../../../lib/chat/transcript.ts';
+import type { TextAttachment } from './attachments.ts';
+
+interface Draft {
+  prompt: string;
+  chatDocument: TextAttachment | undefined;
+  chatImages: string[];
+}
+
+export const questionOf = ({ prompt, chatDocument, chatImages }: Draft): ChatMessage => ({
+  role: 'user',
+  content: prompt.trim(),
+  ...(chatDocument && { fileName: chatDocument.name, fileText: chatDocument.text }),
+  ...(chatImages.length > 0 && { attach: chatImages }),
+});
+
+/** The old turns that no longer fit beside a question: each time there are some, their summary is paid for, too. */
+export const turnsToFold = ({ messages, summary }: Chat, question: ChatMessage): ChatMessage[] =>
+  messages.slice(summary?.upto, foldEnd([...messages, question], summary));
 
 const FOLD_INSTRUCTION =
   '긴 대화에서 오래되어 접히는 부분이다. 이후 대화에 필요한 사실·결정·이름·숫자·요청사항을 보존해 한국어 800자 이내로 요약하라. 요약문만 출력한다.';

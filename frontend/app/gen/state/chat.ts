@@ -2,7 +2,6 @@ import { type GenerationResult, type Model, studioApi } from '../../../lib/api/i
 import {
   type ChatMessage,
   type ChatSummary,
-  foldEnd,
   parseTranscript,
   splitTurns,
   transcriptPrompt,
@@ -11,7 +10,14 @@ import { isMadeFor } from '../../../lib/runs/marks.ts';
 import { inTurn } from '../../../lib/runs/told.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { MOST_CHAT_IMAGES } from '../rules/attachments.ts';
-import { cheapestModel, foldPrompt, withoutCleared, withoutPair } from '../rules/chat.ts';
+import {
+  cheapestModel,
+  foldPrompt,
+  questionOf,
+  turnsToFold,
+  withoutCleared,
+  withoutPair,
+} from '../rules/chat.ts';
 import { accepts } from '../rules/models.ts';
 import { returned } from '../rules/prompt.ts';
 import { boundNode } from './binding.ts';
@@ -20,17 +26,19 @@ import { duringCall, failureText, otherJobs, runJob } from './job.ts';
 import { change, isBusy, showError, workspace } from './workspace.ts';
 
 /** Has the turns that no longer fit summarised. When that fails, the chat goes on without them. */
-async function foldOldTurns(messages: readonly ChatMessage[]): Promise<ChatSummary | undefined> {
+async function foldOldTurns(
+  messages: ChatMessage[],
+  question: ChatMessage,
+): Promise<ChatSummary | undefined> {
   const { summary, models } = workspace();
-  const upto = foldEnd(messages, summary);
-  const folded = messages.slice(summary?.upto, upto);
+  const folded = turnsToFold({ messages, summary }, question);
   const model = cheapestModel(models);
   if (folded.length === 0 || !model) return summary;
   const reply = await studioApi
     .runGeneration(model.id, { prompt: foldPrompt(folded, summary) }, '', '', { save: false })
     .catch(() => undefined);
   const text = reply?.outputs.join('').trim().slice(0, 1200);
-  if (text) change({ summary: { text, upto } });
+  if (text) change({ summary: { text, upto: (summary?.upto ?? 0) + folded.length } });
   return workspace().summary;
 }
 
@@ -62,11 +70,12 @@ async function caughtUp(messages: ChatMessage[]): Promise<ChatMessage[]> {
   return withoutCleared(chat.messages, cleared);
 }
 
-async function ask(model: Model, earlier: readonly ChatMessage[], question: ChatMessage): Promise<void> {
+async function ask(model: Model, earlier: ChatMessage[], question: ChatMessage): Promise<void> {
   const images = question.attach;
   const messages = [...earlier, images ? { ...question, attach: await uploaded(images) } : question];
   change({ messages });
-  const prompt = transcriptPrompt(messages, await foldOldTurns(messages));
+  // By the question as it was when its price was shown: the addresses of its pictures would lengthen it.
+  const prompt = transcriptPrompt(messages, await foldOldTurns(earlier, question));
   const { outputs, generation_id: id } = await runJob(
     model.id,
     { prompt, ...(images && { images }) },
@@ -94,12 +103,7 @@ export async function sendChat(): Promise<void> {
       `첨부한 이미지를 ${model.name} 모델이 받지 못해요 — 이미지를 지우거나 모델을 바꿔주세요.`,
     );
 
-  const question: ChatMessage = {
-    role: 'user',
-    content,
-    ...(chatDocument && { fileName: chatDocument.name, fileText: chatDocument.text }),
-    ...(withImages && { attach: chatImages }),
-  };
+  const question = questionOf(state);
   change({
     prompt: '',
     error: '',
@@ -109,8 +113,9 @@ export async function sendChat(): Promise<void> {
   });
   const call = async () => {
     try {
-      await confirmPrice(state);
       messages = await caughtUp(messages);
+      change({ messages: [...messages, question] });
+      await confirmPrice(state, { messages, summary: workspace().summary });
       await ask(model, messages, question);
     } catch (error) {
       change((meanwhile) => ({
