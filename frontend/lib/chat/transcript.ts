@@ -22,6 +22,8 @@ export interface ChatMessage {
   fileText?: string;
   /** Addresses of pictures; data URLs until they are uploaded. */
   attach?: string[];
+  /** The library's item that holds the question and its answer. */
+  item?: number | undefined;
 }
 
 export interface ChatSummary {

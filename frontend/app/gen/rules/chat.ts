@@ -1,11 +1,12 @@
 /** Folding a long chat, and taking messages out of it. */
-import type { Model } from '../../../lib/api/index.ts';
+import type { Generation, Model } from '../../../lib/api/index.ts';
 import {
   type Chat,
   type ChatMessage,
   type ChatSummary,
   foldEnd,
   formatTurn,
+  parseTranscript,
 } from '../../../lib/chat/transcript.ts';
 import type { TextAttachment } from './attachments.ts';
 
@@ -39,6 +40,57 @@ export const cheapestModel = (models: readonly Model[]): Model | undefined =>
     (a, b) => (a.credits ?? 9e9) - (b.credits ?? 9e9) || (a.unit_cost_usd ?? 9) - (b.unit_cost_usd ?? 9),
   )[0];
 
+const isSame = (one: ChatMessage, other: ChatMessage | undefined) =>
+  other !== undefined && formatTurn(one).trim() === formatTurn(other).trim();
+
+/**
+ * A chat with one more stored answer. Its prompt holds only the turns that were sent with the question: those before them
+ * stay as they are known, and what is missing from there on was taken out.
+ *
+ *   known    1 2 3 4 5 6 7
+ *   sent           4 5   7 8      with a summary of 1 to 3
+ *   then     1 2 3 4 5   7 8 and its answer
+ */
+export function chatAfter({ messages, summary }: Chat, { id, prompt, outputs }: Generation): Chat {
+  const sent = parseTranscript({ prompt, outputs: [outputs.join('\n')] });
+  const asked = sent.messages.findLastIndex(({ role }) => role === 'user');
+  const question = sent.messages[asked];
+  if (!question) return { messages, summary };
+  const earlier = sent.messages.slice(0, asked);
+  // Where the sent turns begin; when none was taken out, their number tells it as well.
+  const latest = Math.max(0, messages.length - asked);
+  const found = messages.findLastIndex((message, index) => index <= latest && isSame(message, earlier[0]));
+  const start = found < 0 ? latest : found;
+
+  const text = sent.summary?.text ?? '';
+  const folded = summary?.upto ?? 0;
+  const fitting = foldEnd([...messages, question], summary);
+  // A workflow's node that was run anew has begun anew.
+  const isNew = !text && asked === 0 && fitting < messages.length;
+  // Only where all that wasn't folded had room, what is missing at the beginning was taken out.
+  const hadRoom = text === (summary?.text ?? '') && fitting <= folded;
+  const upto = isNew ? 0 : hadRoom ? Math.min(start, folded) : start;
+
+  let next = upto;
+  const known = (turn: ChatMessage) => {
+    const place = messages.findIndex((message, index) => index >= next && isSame(message, turn));
+    if (place >= 0) next = place + 1;
+    return messages[place] ?? turn;
+  };
+  const kept =
+    found === latest && upto === start ? messages : [...messages.slice(0, upto), ...earlier.map(known)];
+  const added = sent.messages.slice(asked).map((message) => ({ ...message, item: id }));
+  return { messages: [...kept, ...added], summary: text || upto > 0 ? { text, upto } : undefined };
+}
+
+export function withoutItems({ messages, summary }: Chat, isGone: (item: number) => boolean): Chat {
+  const isLeft = ({ item }: ChatMessage) => item === undefined || !isGone(item);
+  return {
+    messages: messages.filter(isLeft),
+    summary: summary && { ...summary, upto: messages.slice(0, summary.upto).filter(isLeft).length },
+  };
+}
+
 /** Without a question and its answer, whichever of the two stands at the index. */
 export function withoutPair({ messages, summary }: Chat, index: number): Chat {
   const first = messages[index]?.role === 'user' ? index : index - 1;
@@ -52,9 +104,6 @@ export function withoutPair({ messages, summary }: Chat, index: number): Chat {
     },
   };
 }
-
-const isSame = (one: ChatMessage, other: ChatMessage | undefined) =>
-  other !== undefined && formatTurn(one).trim() === formatTurn(other).trim();
 
 /** Without what was taken out of another copy of the chat: each a pair, or a message that stood alone. */
 export const withoutCleared = (messages: ChatMessage[], cleared: readonly ChatMessage[][]): ChatMessage[] =>

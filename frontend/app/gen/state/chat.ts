@@ -1,8 +1,9 @@
-import { type GenerationResult, type Model, studioApi } from '../../../lib/api/index.ts';
+import { type Generation, type GenerationResult, type Model, studioApi } from '../../../lib/api/index.ts';
+import { readStoredRecord, writeStored } from '../../../lib/base/storage.ts';
 import {
+  type Chat,
   type ChatMessage,
   type ChatSummary,
-  parseTranscript,
   splitTurns,
   transcriptPrompt,
 } from '../../../lib/chat/transcript.ts';
@@ -11,11 +12,13 @@ import { inTurn } from '../../../lib/runs/told.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { MOST_CHAT_IMAGES } from '../rules/attachments.ts';
 import {
+  chatAfter,
   cheapestModel,
   foldPrompt,
   questionOf,
   turnsToFold,
   withoutCleared,
+  withoutItems,
   withoutPair,
 } from '../rules/chat.ts';
 import { accepts } from '../rules/models.ts';
@@ -50,12 +53,9 @@ const uploaded = (sources: readonly string[]) =>
     ),
   );
 
-/**
- * The chat with the turns that other windows have added to its session: what the library keeps of a chat is its newest
- * transcript. What was taken out here stays out.
- */
+/** The chat with the turns that other windows have added to its session. What was taken out here stays out. */
 async function caughtUp(messages: ChatMessage[]): Promise<ChatMessage[]> {
-  const { session, stored, cleared } = workspace();
+  const { session, stored, cleared, summary } = workspace();
   if (!session) return messages;
   await otherJobs(session);
   const node = boundNode();
@@ -63,16 +63,29 @@ async function caughtUp(messages: ChatMessage[]): Promise<ChatMessage[]> {
   const added = (await studioApi.listGenerations(of)).filter(
     (item) => !stored.includes(item.id) && (!node || isMadeFor(node, item)),
   );
-  const newest = added.at(-1);
-  if (!newest) return messages;
-  const chat = parseTranscript(newest);
+  if (added.length === 0) return messages;
+  const chat = added.reduce(chatAfter, { messages, summary });
   change({ summary: chat.summary, stored: [...stored, ...added.map(({ id }) => id)] });
-  return withoutCleared(chat.messages, cleared);
+  const upto = chat.summary?.upto ?? 0;
+  return [...chat.messages.slice(0, upto), ...withoutCleared(chat.messages.slice(upto), cleared)];
+}
+
+/** The items whose turns the user has taken out of a chat. The library keeps them: this browser alone knows. */
+const CLEARED_KEY = 'chat_cleared';
+
+/** A whole chat, from all that the library keeps of it. */
+export function chatFrom(items: readonly Generation[]): Chat {
+  const cleared = readStoredRecord(CLEARED_KEY);
+  return withoutItems(
+    items.reduce(chatAfter, { messages: [], summary: undefined }),
+    (item) => item in cleared,
+  );
 }
 
 async function ask(model: Model, earlier: ChatMessage[], question: ChatMessage): Promise<void> {
   const images = question.attach;
-  const messages = [...earlier, images ? { ...question, attach: await uploaded(images) } : question];
+  const asked = images ? { ...question, attach: await uploaded(images) } : question;
+  const messages = [...earlier, asked];
   change({ messages });
   // By the question as it was when its price was shown: the addresses of its pictures would lengthen it.
   const prompt = transcriptPrompt(messages, await foldOldTurns(earlier, question));
@@ -84,7 +97,7 @@ async function ask(model: Model, earlier: ChatMessage[], question: ChatMessage):
   const content = outputs.join('\n').trim();
   if (!content) throw new Error('응답이 비었습니다.');
   change(({ stored }) => ({
-    messages: [...messages, { role: 'assistant', content }],
+    messages: [...earlier, { ...asked, item: id }, { role: 'assistant', content, item: id }],
     stored: id === undefined ? stored : [...stored, id],
     cleared: [],
   }));
@@ -149,10 +162,14 @@ export async function resumeChat(prompt: string, job: Promise<GenerationResult>)
 /** Not during a call, which goes on from the messages that it began with. */
 export async function deleteMessagePair(index: number): Promise<void> {
   if (isBusy(workspace())) return;
-  if (await confirmDialog('이 메시지를 삭제할까요? 질문과 답변이 한 쌍으로 함께 삭제됩니다.'))
-    change((chat) => {
-      const left = withoutPair(chat, index);
-      const removed = chat.messages.filter((message) => !left.messages.includes(message));
-      return { ...left, cleared: [...chat.cleared, removed] };
-    });
+  if (!(await confirmDialog('이 메시지를 삭제할까요? 질문과 답변이 한 쌍으로 함께 삭제됩니다.'))) return;
+  const chat = workspace();
+  const left = withoutPair(chat, index);
+  const removed = chat.messages.filter((message) => !left.messages.includes(message));
+  change({ ...left, cleared: [...chat.cleared, removed] });
+  const items = removed.flatMap(({ item }) => (item === undefined ? [] : [[item, true]]));
+  writeStored(
+    CLEARED_KEY,
+    JSON.stringify({ ...readStoredRecord(CLEARED_KEY), ...Object.fromEntries(items) }),
+  );
 }

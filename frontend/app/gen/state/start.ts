@@ -19,6 +19,7 @@ import { newestOutput } from '../rules/results.ts';
 import { hasGallery, isGenerated } from '../rules/tabs.ts';
 import { isToolFile } from '../rules/tiles.ts';
 import { bind, chatIn, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
+import { chatFrom } from './chat.ts';
 import { resumeJob, submitGeneration } from './generate.ts';
 import { takeUpJobs } from './job.ts';
 import { change, selectModel, setParams, showError, workspace } from './workspace.ts';
@@ -77,7 +78,7 @@ function restoreSession(session: string, items: readonly Generation[]): void {
   const { tab, model } = workspace();
   const results = items.filter(({ modality }) => modality === tab);
   if (tab === 'text') {
-    change({ session, stored: results.map(({ id }) => id), ...parseTranscript(results.at(-1) ?? {}) });
+    change({ session, stored: results.map(({ id }) => id), ...chatFrom(results) });
     return;
   }
   const lastPrompt = results.findLast(({ prompt }) => prompt)?.prompt ?? '';
