@@ -1,4 +1,4 @@
-/** Folding a long chat, and taking messages out of it. */
+/** Folding a long chat, bringing it back from the library, and taking messages out of it. */
 import type { Generation, Model } from '../../../lib/api/index.ts';
 import {
   type Chat,
@@ -71,16 +71,14 @@ export function chatAfter({ messages, summary }: Chat, { id, prompt, outputs }: 
   const hadRoom = text === (summary?.text ?? '') && fitting <= folded;
   const upto = isNew ? 0 : hadRoom ? Math.min(start, folded) : start;
 
-  let next = upto;
-  const known = (turn: ChatMessage) => {
-    const place = messages.findIndex((message, index) => index >= next && isSame(message, turn));
-    if (place >= 0) next = place + 1;
-    return messages[place] ?? turn;
-  };
-  const kept =
-    found === latest && upto === start ? messages : [...messages.slice(0, upto), ...earlier.map(known)];
+  const rest = messages.slice(upto);
+  const known = (turn: ChatMessage) =>
+    rest.splice(0, rest.findIndex((message) => isSame(message, turn)) + 1).at(-1) ?? turn;
   const added = sent.messages.slice(asked).map((message) => ({ ...message, item: id }));
-  return { messages: [...kept, ...added], summary: text || upto > 0 ? { text, upto } : undefined };
+  return {
+    messages: [...messages.slice(0, upto), ...earlier.map(known), ...added],
+    summary: text || upto > 0 ? { text, upto } : undefined,
+  };
 }
 
 export function withoutItems({ messages, summary }: Chat, isGone: (item: number) => boolean): Chat {

@@ -13,11 +13,10 @@ function pricedBy(state: Workspace): Call[] {
   if (!ready || !model) return [];
   const { count, duration } = sentParams(state);
   const chars = model.cost_unit === 'char' ? continuePrompt(state, referenceTags(params)).trim().length : 0;
-  const summarising = tab === 'text' && turnsToFold(state, questionOf(state)).length > 0;
-  return [
-    [model.id, Number(count) || 1, Number(duration) || undefined, chars],
-    ...(summarising ? [cheapestModel(models)] : []).flatMap((one): Call[] => (one ? [[one.id, 1]] : [])),
-  ];
+  const call: Call = [model.id, Number(count) || 1, Number(duration) || undefined, chars];
+  const isLong = tab === 'text' && turnsToFold(state, questionOf(state)).length > 0;
+  const summariser = isLong && cheapestModel(models);
+  return summariser ? [[summariser.id, 1], call] : [call];
 }
 
 async function priceOf(calls: readonly Call[]): Promise<CreditEstimate> {
@@ -34,7 +33,7 @@ export function followPrice(): () => void {
   return useWorkspace.subscribe(async (state) => {
     const asked = pricedBy(state);
     if (String(asked) === String(newest)) return;
-    const sameModel = asked[0]?.[0] === newest[0]?.[0];
+    const sameModel = asked.at(-1)?.[0] === newest.at(-1)?.[0];
     newest = asked;
     change({ estimate: sameModel && state.estimate ? { ...state.estimate, pending: true } : undefined });
     const estimate = asked.length > 0 ? await priceOf(asked).catch(() => undefined) : undefined;
