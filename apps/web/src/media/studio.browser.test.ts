@@ -89,3 +89,17 @@ test.for(['another film has arrived', 'the newest one was removed'])(
     expect(sent).toBe(before + 1);
   },
 );
+
+test('a film never goes to the library of whoever has signed in since', async () => {
+  localStorage.setItem('qd_run_owner', 'kim');
+  const anew = './tavo-bridge.ts?opened=anew';
+  const opened: { saveToTavoLibrary: typeof saveToTavoLibrary } = await import(/* @vite-ignore */ anew);
+  const sending = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json([]));
+  const film = { file: new Blob(['a']), name: '여행' };
+  await opened.saveToTavoLibrary(film);
+  sending.mockClear();
+  localStorage.setItem('qd_run_owner', 'lee');
+  await expect(opened.saveToTavoLibrary(film)).rejects.toThrow('계정이 바뀌었어요');
+  expect(sending).not.toHaveBeenCalled();
+  localStorage.removeItem('qd_run_owner');
+});

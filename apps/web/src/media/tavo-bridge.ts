@@ -1,5 +1,6 @@
 /** The editor's door to the Studio: the window that may frame it, and the user's library. */
 import { readDataUrl } from '../lib/data-url.ts';
+import { preferencesStorage } from '../lib/preferences-storage.ts';
 
 /** Both are served from the same local origin; no other window is trusted, wherever the page was opened from. */
 export function tavoParentOrigin(): string {
@@ -31,6 +32,10 @@ export function postToHost(message: { type: 'tavo:pick' | 'tavo:result' } & Reco
 /** Lets the user choose something of the Studio's library, which then arrives as "tavo:import". */
 export const pickFromLibrary = (): void => postToHost({ type: 'tavo:pick' });
 
+/** Whom the Studio has put down as signed in, for all windows of this browser. */
+const getUser = () => preferencesStorage.getItem('qd_run_owner');
+const openedFor = getUser();
+
 /** In bytes. The service takes 100 MB at once; as text a file grows by a third, and its thumbnail comes on top. */
 export const LARGEST_LIBRARY_FILE = 73 * 2 ** 20;
 
@@ -50,6 +55,8 @@ export async function saveToTavoLibrary(input: {
 }): Promise<void> {
   const { file, name, thumbnailDataUrl } = input;
   if (file.size > LARGEST_LIBRARY_FILE) throw new Error('파일이 너무 커서 라이브러리에 저장할 수 없어요.');
+  if (openedFor && getUser() !== openedFor)
+    throw new Error('로그인한 계정이 바뀌었어요 — 이 창을 새로 불러와 주세요.');
   const newest = await findNewest(name);
   const before = newestBefore.get(file);
   if (before === undefined) newestBefore.set(file, newest);
