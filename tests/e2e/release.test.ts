@@ -42,6 +42,7 @@ describe.runIf(runsScripts)('our own editor', () => {
     onTestFinished(application.end);
     const own = filesBelow(application.unpacked).filter((path) => !path.startsWith('node_modules/'));
     expect(own.map((path) => path.replace(/-[\w-]+\.js$/, '.js')).sort()).toEqual([
+      'out/assets/downloads.js',
       'out/assets/electron.js',
       'out/main.js',
       'package.json',

@@ -94,9 +94,12 @@ test.each(['image', 'text'])('a price that has risen is seen before it is charge
   await expect.element(page.getByText('6 크레딧').first()).toBeVisible();
   credits = 60;
   await box.fill('고양이');
+  // On a busy machine, the next press would else be no hurried one.
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => workspace().error).not.toBe('');
   await userEvent.keyboard('{Enter}{Enter>5/}');
+  clock.mockRestore();
   await expect.element(page.getByRole('alert')).toHaveTextContent('6 크레딧에서 60 크레딧으로 올랐어요');
   await expect.element(page.getByText('60 크레딧').first()).toBeVisible();
   expect(jobs()).toEqual([]);

@@ -28,6 +28,7 @@ async function carryOut(order: Order, onProgress?: (state: string) => void): Pro
   if (!isUnderWay(newest(order))) throw failure ? new FailedJob(failure) : new NoAnswer();
   const job = await (job_id ? studioApi.getGenerationJob(job_id) : start(order));
   changeOrder(order, { job_id: job.job_id });
+  onProgress?.(job.state);
   return studioApi.finishGenerationJob(job, onProgress);
 }
 
@@ -35,10 +36,10 @@ async function carryOut(order: Order, onProgress?: (state: string) => void): Pro
 const isLost = (order: Order, error: unknown) =>
   error instanceof FailedJob || !newest(order).job_id || statusOf(error) === 404;
 
-/** With `onProgress` the user is watching, and shown why it failed; else that is kept for whoever comes back to it. */
+/** Who follows the job by `onProgress` is shown why it failed; else that is kept for whoever comes back to it. */
 function settle(order: Order, error: unknown, onProgress: unknown): void {
   if (!isOurs(order) || !isLost(order, error)) return;
-  if (onProgress) forgetOrder(order);
+  if (onProgress && document.visibilityState === 'visible') forgetOrder(order);
   else if (!isUnanswered(error)) changeOrder(order, { failure: reasonOf(error) });
 }
 

@@ -62,7 +62,7 @@ export function forgetOrder(order: Order): void {
   }
 }
 
-export const isOpen = (order: Order) => readStored(keyOf(order)) !== '';
+const isOpen = (order: Order) => readStored(keyOf(order)) !== '';
 
 /** Another page may have changed it meanwhile, or brought it home. */
 export const newest = (order: Order): Order => ({ ...order, ...readStoredRecord(keyOf(order)) });

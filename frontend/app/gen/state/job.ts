@@ -3,20 +3,19 @@ import type { ChatMessage } from '../../../lib/chat/transcript.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { beginSending } from '../../../lib/host/sending.ts';
 import { bringHome } from '../../../lib/runs/bring-home.ts';
-import { isOpen, type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
+import { type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
 import type { Params } from '../rules/models.ts';
 import { newPart } from '../rules/prompt.ts';
 import { boundNode, boundWorkflowId, nodeOfChat } from './binding.ts';
 import { change, ensureSession, showError, whileBusy, workspace } from './workspace.ts';
 
-/** Until its order is written down, only this page knows of a call. */
+/** Until the service has answered, only this page knows of a call. */
 let endSending: ReturnType<typeof beginSending> = () => {};
 
 /** Until the result is there the page is busy: the next step's tool would cut that short. */
 let homecoming: Awaited<ReturnType<typeof bringHome>>['home'];
 
 async function follow(order: Order) {
-  if (isOpen(order)) endSending();
   const { result, home } = await bringHome(order, (jobState) => {
     endSending();
     change({ jobState });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mergeStored, type Page } from './merging.ts';
+import { mergeStored, type Page, setApart } from './merging.ts';
 import type { CanvasNode } from './nodes.ts';
 
 /** A node and its result; nothing where it isn't there. */
@@ -66,5 +66,26 @@ test('a node added there comes along, and what it took from one deleted here goe
   expect(mergeStored([node], holding(undefined), stored).page).toMatchObject({
     nodes: [{ id: 'n2', prompt: '그려줘' }],
     outputs: {},
+  });
+});
+
+test('a node that was added in each of two windows is kept twice', () => {
+  const add = (prompt: string, since: string) => ({ ...node, id: 'n2', prompt, since, x: 300 });
+  const user = { ...node, id: 'n3', since: 'd', prompt: '{{n2.output}} 그려줘' };
+  const page = { ...holding(['1']), nodes: [node, add('강', 'b'), user], outputs: { n1: '1', n2: '2' } };
+  const stored = { ...holding(['1']), nodes: [node, add('들', 'c')] };
+  const { page: own, newId } = setApart([node], page, stored.nodes);
+  expect(newId('n2')).toBe('n4');
+  expect(mergeStored([node], own, stored)).toMatchObject({
+    page: {
+      nodes: [
+        { id: 'n1' },
+        { id: 'n4', prompt: '강' },
+        { id: 'n3', prompt: '{{n4.output}} 그려줘' },
+        { id: 'n2' },
+      ],
+      outputs: { n1: '1', n4: '2' },
+    },
+    clashes: [],
   });
 });

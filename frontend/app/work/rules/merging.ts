@@ -9,9 +9,9 @@
  * Of two results for the same words, the one that was chosen later counts.
  */
 import { sourcesOf, valueAt } from '../../../lib/runs/references.ts';
-import { placeAsText, wordsOf } from './layout.ts';
-import { stripReferences } from './links.ts';
-import { type CanvasNode, idsOf } from './nodes.ts';
+import { placeAsText, placeForNew, wordsOf } from './layout.ts';
+import { renameReferences, stripReferences } from './links.ts';
+import { type CanvasNode, freeId, idsOf } from './nodes.ts';
 import { only, type Results, without } from './results.ts';
 
 export type Page = Results & { nodes: CanvasNode[] };
@@ -30,6 +30,35 @@ function merged(textOf: (node: CanvasNode) => string, { was, own, theirs }: Vers
 
 const isClash = ({ was, own, theirs }: Versions) =>
   new Set([was, own, theirs].map((node) => node && wordsOf(node))).size === 3;
+
+/**
+ * Each window counts its new nodes by itself. Where another one has saved a new node under the same id, the page's gets
+ * the next free one.
+ */
+export function setApart(known: readonly CanvasNode[], page: Page, theirs: readonly CanvasNode[]) {
+  const ids = idsOf([...known, ...page.nodes, ...theirs]);
+  const newIds = new Map<string, string>();
+  for (const { id, since } of page.nodes) {
+    const isTaken = theirs.some((node) => node.id === id && node.since !== since);
+    if (isTaken && !idsOf(known).includes(id)) newIds.set(id, freeId([...ids, ...newIds.values()]));
+  }
+  const newId = (id: string) => newIds.get(id) ?? id;
+  const renamed = <Value>(record: Record<string, Value>): Record<string, Value> =>
+    Object.fromEntries(Object.entries(record).map(([id, value]) => [newId(id), value]));
+  const { nodes, outputs, chats, states } = page;
+  const apart = {
+    nodes: nodes.map((node) => ({
+      ...renameReferences(node, newIds),
+      id: newId(node.id),
+      // It lies where the other window has put its own.
+      ...(newIds.has(node.id) && placeForNew(nodes)),
+    })),
+    outputs: renamed(outputs),
+    chats: renamed(chats),
+    states: renamed(states),
+  };
+  return { page: newIds.size > 0 ? apart : page, newId };
+}
 
 /** `known` are the workflow's nodes as this window last read them; those that it gives take their place. */
 export function mergeStored(known: readonly CanvasNode[], page: Page, stored: Page) {

@@ -26,17 +26,21 @@ const NOT_IN_ROUND = {
 
 type NodeOrder = Order & Required<Pick<Order, 'made'>>;
 
-/** Whether a result has come. */
-export async function awaitOrder(order: NodeOrder): Promise<boolean> {
+/** Whether a result has come. `onBegun` is told once the service has the job. */
+export async function awaitOrder(order: NodeOrder, onBegun?: () => void): Promise<boolean> {
   const { made, workflow_id } = order;
   const { id, since, isTrial } = made;
   const key = jobKey(made);
   const show = (state: string) => set(({ jobStates }) => ({ jobStates: { ...jobStates, [key]: state } }));
+  const onProgress = (state: string) => {
+    onBegun?.();
+    show(state);
+  };
   show('');
   /** Another workflow may be open by now, or a copy of this one. */
   const isShown = () => [get().workflow?.id, get().copyOf].includes(workflow_id);
   try {
-    const { told, home: telling } = await bringHome(order, show);
+    const { told, home: telling } = await bringHome(order, onProgress);
     if (!isShown()) return false;
     if (!told) {
       set({ error: '결과가 비어 있습니다.' });
@@ -52,7 +56,8 @@ export async function awaitOrder(order: NodeOrder): Promise<boolean> {
     return true;
   } catch (error) {
     const [state, words] = failureOf(error);
-    if (isShown() && findNode(id)?.since === since)
+    const node = findNode(id);
+    if (isShown() && node?.since === since && (node?.told ?? 0) < order.at)
       set(({ states }) => ({ states: { ...states, [id]: state }, error: words, dirty: true }));
     return false;
   } finally {

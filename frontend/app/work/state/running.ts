@@ -14,7 +14,7 @@ import { saveNodeChat } from '../../../lib/runs/chats.ts';
 import { nodeSessionId } from '../../../lib/runs/ids.ts';
 import { kindLabel } from '../../../lib/runs/labels.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
-import { isOpen, placeOrder } from '../../../lib/runs/orders.ts';
+import { placeOrder } from '../../../lib/runs/orders.ts';
 import {
   cleanParams,
   fillTemplate,
@@ -111,8 +111,7 @@ export const runNode = (nodeId: string, followUp = '') =>
     const chat = type === 'text' ? questionFor(ready, followUp) : undefined;
     const made = { run: ready.roundId, id: nodeId, type, since, told, isTrial: false, ...(chat && { chat }) };
     const order = { ...placeOrder(jobFor(ready, model, chat), made), made };
-    if (isOpen(order)) isSent();
-    const hasResult = await awaitOrder(order);
+    const hasResult = await awaitOrder(order, isSent);
     const words = followUp ? '답변을 받았습니다.' : `${nodeId} 노드 실행 완료`;
     if (hasResult) set(({ info }) => ({ dirty: true, info: info || words }));
     return hasResult;

@@ -4,7 +4,7 @@ import { mergeChats } from '../../../lib/runs/chats.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { nodesWith, resultsWith, type Then, type Told } from '../../../lib/runs/told.ts';
 import { autoLayout } from '../rules/layout.ts';
-import { mergeStored } from '../rules/merging.ts';
+import { mergeStored, setApart } from '../rules/merging.ts';
 import { allDone, resultsOf } from '../rules/results.ts';
 import { get, isOfRound, set } from './store.ts';
 
@@ -24,9 +24,12 @@ export function takeStored(stored: Workflow): string[] {
     set(mergeStored(theirs.nodes, state, theirs).page);
     return [];
   }
-  const { page, known, clashes } = mergeStored(autoLayout(savedWorkflow), state, theirs);
+  const before = autoLayout(savedWorkflow);
+  const own = setApart(before, state, theirs.nodes);
+  const { page, known, clashes } = mergeStored(before, own.page, theirs);
   set({
     ...page,
+    selected: own.newId(state.selected),
     workflow: { ...stored, name: workflow.name === openedName ? stored.name : workflow.name },
     openedName: stored.name,
     savedWorkflow: { ...stored, graph: { ...stored.graph, nodes: known } },

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { WorkflowNode } from '../../../../lib/api/index.ts';
 import { chatOf } from '../../rules/results.ts';
 import { runNode } from '../../state/running.ts';
-import { useCanvas } from '../../state/store.ts';
+import { jobKey, useCanvas } from '../../state/store.ts';
 import { ModelField, WindowButton } from './generating-fields.tsx';
 import { Heading, Hint } from './parts.tsx';
 
@@ -11,10 +11,11 @@ const BUBBLE = 'max-w-[90%] rounded-xl px-3 py-1.5 whitespace-pre-wrap wrap-anyw
 export function NodeChatPanel({ node, busy }: { node: WorkflowNode; busy: boolean }) {
   const outputs = useCanvas((state) => state.outputs);
   const chats = useCanvas((state) => state.chats);
+  const isAnswering = useCanvas((state) => busy || jobKey(node) in state.jobStates);
   const [question, setQuestion] = useState('');
   const thread = useRef<HTMLDivElement>(null);
   const messages = chatOf(node, { outputs, chats });
-  const bubbles = messages.length + Number(busy);
+  const bubbles = messages.length + Number(isAnswering);
   useEffect(() => {
     if (bubbles > 0) thread.current?.scrollTo(0, thread.current.scrollHeight);
   }, [bubbles]);
@@ -42,7 +43,7 @@ export function NodeChatPanel({ node, busy }: { node: WorkflowNode; busy: boolea
             {content}
           </p>
         ))}
-        {busy && (
+        {isAnswering && (
           <output className={`${BUBBLE} animate-pulse self-start bg-raised`} aria-label="답변을 쓰는 중">
             •••
           </output>
@@ -65,10 +66,10 @@ export function NodeChatPanel({ node, busy }: { node: WorkflowNode; busy: boolea
         <button
           className="btn-main w-16 shrink-0 px-0"
           type="button"
-          disabled={busy || !question.trim()}
+          disabled={isAnswering || !question.trim()}
           onClick={send}
         >
-          {busy ? '…' : '보내기'}
+          {isAnswering ? '…' : '보내기'}
         </button>
       </div>
       <Hint>이어서 보낼 때마다 크레딧이 차감됩니다. 노드에 남는 결과는 마지막 답변입니다.</Hint>
