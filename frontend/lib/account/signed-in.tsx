@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { studioApi, type User } from '../api/index.ts';
 import { sayDialog } from '../ui/dialogs.ts';
 import { Spinner } from '../ui/spinner.tsx';
@@ -13,7 +13,8 @@ const LOOK_MS = 5000;
 
 /** All tabs share one session: once another account has signed in elsewhere, it would pay for what is done here. */
 function useSameAccount(userId: string | undefined): void {
-  useEffect(() => {
+  // Before anything is shown that could be pressed.
+  useLayoutEffect(() => {
     // A frame belongs to a page that looks after it.
     if (!userId || window.parent !== window) return;
     let lookedAt = 0;
