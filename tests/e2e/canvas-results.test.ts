@@ -1,5 +1,6 @@
 import type { Page } from 'playwright';
 import { expect, test } from 'vitest';
+import { picture } from '../../service/testing/media.ts';
 import { canvasUser, holdJobs, openOrders, ref } from './canvas-user.ts';
 import { signUp } from './visitor.ts';
 
@@ -48,6 +49,33 @@ test('a picture that is sent to its node arrives though the Canvas is opened rig
   await page.getByRole('link', { name: /내 것/ }).click();
   const [picture] = await read('/generations');
   await expect.poll(() => card('n1').locator('img').getAttribute('src')).toBe(picture.outputs[0]);
+});
+
+test('what is brought in is neither lost nor left unsaved without a word when another tool is chosen', async () => {
+  const { page, open, run, card, button, dropTile, read, workflow } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' }, { id: 'n2', type: 'image', prompt: '강' });
+  await run('n1');
+  const [made] = await read('/generations');
+  await slowDown(page);
+  await dropTile(card('n2'), { modality: 'image', session_id: made.session_id });
+  await page.getByRole('link', { name: '메시지' }).click();
+  await expect.poll(async () => (await workflow(wf)).outputs?.n2).toBe(made.outputs[0]);
+
+  await page.getByRole('link', { name: 'Canvas', exact: true }).click();
+  await page.getByRole('link', { name: /내 것/ }).click();
+  await card('n2').locator('img').waitFor();
+  await button('📷 사진').click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    button('💻 PC 에서 올리기').click(),
+  ]);
+  const buffer = await picture(8, 8).png().toBuffer();
+  await chooser.setFiles({ name: 'a.png', mimeType: 'image/png', buffer });
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByText('아직 저장하지 않은 작업이 있어요.').waitFor();
+  await page.keyboard.press('Escape');
+  await page.goBack();
+  await card('n3').locator('img').waitFor();
 });
 
 test('a whole run that another tool is chosen right after says that it has not begun', async () => {

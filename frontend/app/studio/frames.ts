@@ -30,11 +30,16 @@ async function outcomesOf(frame: HTMLIFrameElement): Promise<string[]> {
   return outcomes;
 }
 
+const leaving = new Set<HTMLIFrameElement>();
+
 async function putAway(frame: HTMLIFrameElement): Promise<void> {
   frame.hidden = true;
   for (const medium of frame.contentDocument?.querySelectorAll<HTMLMediaElement>('audio, video') ?? [])
     medium.pause();
+  if (leaving.has(frame)) return;
+  leaving.add(frame);
   const outcomes = await outcomesOf(frame);
+  leaving.delete(frame);
   if (!frame.hidden) return;
   const failure = outcomes.find(Boolean);
   // What the user has written is still there.
@@ -65,11 +70,14 @@ export function showFrame(
   room.append(frame); // it can never be moved: that would load it anew
 }
 
-const isSending = () =>
-  sendingIn(toolFrames()).length > 0 || openOrders().some((order) => isUnderWay(order) && !order.job_id);
+/** Whether pages out of sight, or the one that is shown, have something that is neither sent nor saved. */
+const hasUnsent = () =>
+  sendingIn(toolFrames()).length > 0 ||
+  openOrders().some((order) => isUnderWay(order) && !order.job_id) ||
+  toolFrames().some((frame) => frame.hidden && frame.hasAttribute('data-dirty'));
 
 /** Nothing may be sent as whoever signs in next: what takes longer is given up only when the user says so. */
 export async function maySignOut(): Promise<boolean> {
-  for (const end = Date.now() + 2000; isSending() && Date.now() < end; ) await wait(100);
-  return mayLeaveTool(isSending());
+  for (const end = Date.now() + 2000; hasUnsent() && Date.now() < end; ) await wait(100);
+  return mayLeaveTool(hasUnsent());
 }

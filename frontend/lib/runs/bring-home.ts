@@ -36,10 +36,10 @@ async function carryOut(order: Order, onProgress?: (state: string) => void): Pro
 const isLost = (order: Order, error: unknown) =>
   error instanceof FailedJob || !newest(order).job_id || statusOf(error) === 404;
 
-/** Who follows the job by `onProgress` is shown why it failed; else that is kept for whoever comes back to it. */
-function settle(order: Order, error: unknown, onProgress: unknown): void {
+/** What no page has shown to its user is kept for whoever comes back to it. */
+function settle(order: Order, error: unknown, isShown: boolean): void {
   if (!isOurs(order) || !isLost(order, error)) return;
-  if (onProgress && document.visibilityState === 'visible') forgetOrder(order);
+  if (isShown) forgetOrder(order);
   else if (!isUnanswered(error)) changeOrder(order, { failure: reasonOf(error) });
 }
 
@@ -66,11 +66,15 @@ interface Brought {
 
 /**
  * Waits for an order's result, tells its node, and only then forgets the order. Any number of pages may do so at once:
- * whoever follows an order does it by this.
+ * whoever follows an order does it by this. `isShown` says that the user who waits for it would be shown why it failed.
  */
-export async function bringHome(order: Order, onProgress?: (state: string) => void): Promise<Brought> {
+export async function bringHome(
+  order: Order,
+  onProgress?: (state: string) => void,
+  isShown = onProgress !== undefined,
+): Promise<Brought> {
   const result = await carryOut(order, onProgress).catch((error) => {
-    settle(order, error, onProgress);
+    settle(order, error, isShown);
     throw error;
   });
   const { made, session_id: sid = '', workflow_id: wf = '', at } = newest(order);

@@ -21,7 +21,7 @@ async function storeEdits(): Promise<void> {
   await Promise.race([Promise.allSettled(writes), wait(LONGEST_STORING_MS)]);
 }
 
-/** The Canvas has said so by a message. It saves what it runs. */
+/** The Canvas has said so by a message. While it sends something, it stays as long as it has anything to lose. */
 function canvasWouldLose(): boolean {
   const canvas = document.querySelector<HTMLIFrameElement>('iframe[data-dirty]:not([hidden])');
   return canvas !== null && sendingIn([canvas]).length === 0;

@@ -26,8 +26,18 @@ const NOT_IN_ROUND = {
 
 type NodeOrder = Order & Required<Pick<Order, 'made'>>;
 
-/** Whether a result has come. `onBegun` is told once the service has the job. */
-export async function awaitOrder(order: NodeOrder, onBegun?: () => void): Promise<boolean> {
+interface Waiting {
+  /** Told once the service has the job. */
+  onBegun?: () => void;
+  /** Another window has ordered it, where its user may be. */
+  isElsewhere?: boolean;
+}
+
+/** Whether a result has come. */
+export async function awaitOrder(
+  order: NodeOrder,
+  { onBegun, isElsewhere = false }: Waiting = {},
+): Promise<boolean> {
   const { made, workflow_id } = order;
   const { id, since, isTrial } = made;
   const key = jobKey(made);
@@ -40,7 +50,7 @@ export async function awaitOrder(order: NodeOrder, onBegun?: () => void): Promis
   /** Another workflow may be open by now, or a copy of this one. */
   const isShown = () => [get().workflow?.id, get().copyOf].includes(workflow_id);
   try {
-    const { told, home: telling } = await bringHome(order, onProgress);
+    const { told, home: telling } = await bringHome(order, onProgress, !isElsewhere);
     if (!isShown()) return false;
     if (!told) {
       set({ error: '결과가 비어 있습니다.' });
@@ -67,8 +77,8 @@ export async function awaitOrder(order: NodeOrder, onBegun?: () => void): Promis
 }
 
 /** Takes up what other pages have left under way, or have just begun. */
-export function awaitOrders(orders: readonly Order[]): void {
+export function awaitOrders(orders: readonly Order[], waiting?: Waiting): void {
   for (const { made, ...order } of orders)
     if (made && order.workflow_id === get().workflow?.id && !(jobKey(made) in get().jobStates))
-      void awaitOrder({ ...order, made });
+      void awaitOrder({ ...order, made }, waiting);
 }

@@ -1,6 +1,7 @@
 /** Bringing in what exists already: files, texts and library results. It costs no credits. */
 import { type Generation, type NodeType, reasonOf, studioApi } from '../../../lib/api/index.ts';
 import { chooseFiles, readText } from '../../../lib/base/files.ts';
+import { isPutAway } from '../../../lib/host/sending.ts';
 import type { GenDragData } from '../../../lib/library/drag.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { isNodeType, kindLabel } from '../../../lib/runs/labels.ts';
@@ -12,7 +13,7 @@ import { whyRefused } from './awaiting.ts';
 import { addNode, clearResults, updateNode } from './editing.ts';
 import { mergeWorkflow } from './opening.ts';
 import { ensureRound, numberMarks } from './round.ts';
-import { failWith, findNode, get, hasUnsavedWork, set, whileBusy } from './store.ts';
+import { failWith, findNode, get, hasUnsavedWork, sendWhileBusy, set } from './store.ts';
 import { takeStored, tellCard } from './telling.ts';
 
 /** Where an imported value goes: into an import node, or into the composer that prepares one. */
@@ -45,17 +46,17 @@ export function addImportNode(type: NodeType, value: string, point?: Point): voi
   }
 }
 
-/** The composer closes as soon as a card is pressed: what comes later gets its node at once. */
+/** The composer closes as soon as a card is pressed or the page is left: what comes later gets its node at once. */
 export const intoComposer =
   (type: NodeType): PutValue =>
   (value) => {
     const { addList } = get();
-    if (addList?.asset && addList.type === type) set({ addValue: value });
+    if (addList?.asset && addList.type === type && !isPutAway()) set({ addValue: value });
     else addImportNode(type, value);
   };
 
 const uploadForImport = (file: File, put: PutValue) =>
-  whileBusy(async () => {
+  sendWhileBusy(async () => {
     set({ info: '올리는 중…' });
     put(await studioApi.uploadFile(file).catch(failWith('업로드 실패: ')));
     set({ info: '파일을 올렸습니다.' });
@@ -99,7 +100,7 @@ const isWholeWorkflow = (tile: GenDragData) => isGroup(tile) || !tile.modality;
 
 export function dropOnCanvas(tile: GenDragData, point: Point) {
   if (tile.wf && isWholeWorkflow(tile)) return mergeWorkflow(tile.wf, point);
-  return whileBusy(async () => {
+  return sendWhileBusy(async () => {
     const { modality, model_id, wf } = tile;
     if (!isNodeType(modality)) throw new Error('이 종류는 아직 노드로 가져올 수 없어요.');
     const isText = modality === 'text' || (!wf && model_id === 'prompt_note');
@@ -144,10 +145,11 @@ async function takeResult(nodeId: string, item: Generation): Promise<void> {
 }
 
 /** Makes a library item the result of a generating node, without running anything. */
-export const importResult = (nodeId: string, item: Generation) => whileBusy(() => takeResult(nodeId, item));
+export const importResult = (nodeId: string, item: Generation) =>
+  sendWhileBusy(() => takeResult(nodeId, item));
 
 export const addNodeWithResult = (type: NodeType, item: Generation) =>
-  whileBusy(async () => {
+  sendWhileBusy(async () => {
     checkResult(item);
     await takeResult(addNode(type), item);
   });
@@ -155,7 +157,7 @@ export const addNodeWithResult = (type: NodeType, item: Generation) =>
 const DROP_BESIDE = '워크플로우 실행이에요 — 노드 위가 아니라 빈 캔버스에 놓으면 그래프째 가져옵니다.';
 
 export const dropResultOnNode = (nodeId: string, tile: GenDragData) =>
-  whileBusy(async () => {
+  sendWhileBusy(async () => {
     const node = findNode(nodeId);
     if (!node) return;
     if (tile.wf && !tile.modality) throw new Error(DROP_BESIDE);

@@ -111,7 +111,7 @@ export const runNode = (nodeId: string, followUp = '') =>
     const chat = type === 'text' ? questionFor(ready, followUp) : undefined;
     const made = { run: ready.roundId, id: nodeId, type, since, told, isTrial: false, ...(chat && { chat }) };
     const order = { ...placeOrder(jobFor(ready, model, chat), made), made };
-    const hasResult = await awaitOrder(order, isSent);
+    const hasResult = await awaitOrder(order, { onBegun: isSent });
     const words = followUp ? '답변을 받았습니다.' : `${nodeId} 노드 실행 완료`;
     if (hasResult) set(({ info }) => ({ dirty: true, info: info || words }));
     return hasResult;

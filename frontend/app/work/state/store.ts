@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { messageOf, reasonOf, type User, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
-import { whileSending } from '../../../lib/host/sending.ts';
+import { isPutAway, whileSending } from '../../../lib/host/sending.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import type { RunSummary } from '../../../lib/runs/run-store.ts';
 import type { NewNode } from '../rules/drags.ts';
@@ -143,9 +143,15 @@ export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Re
   }
 }
 
-/** For what saves the page first. It is carried out though another tool is chosen meanwhile. */
+/** For what is carried out though another tool is chosen meanwhile. The page then stays until its edits are saved. */
 export const sendWhileBusy = <Result>(task: Parameters<typeof whileSending<Result>>[0]) =>
-  whileBusy(() => whileSending(task));
+  whileBusy(() =>
+    whileSending(async (isSent) => {
+      const result = await task(isSent);
+      if (isPutAway() && hasUnsavedWork(get())) throw new Error('아직 저장하지 않은 작업이 있어요.');
+      return result;
+    }),
+  );
 
 /** For `catch`: passes a failure on, behind the words that say what failed. */
 export const failWith =

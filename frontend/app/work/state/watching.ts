@@ -2,7 +2,7 @@
 import { shallow } from 'zustand/shallow';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { mirrorIn } from '../../../lib/runs/mirrors.ts';
-import { openOrders } from '../../../lib/runs/orders.ts';
+import { isUnderWay, openOrders } from '../../../lib/runs/orders.ts';
 import { listRuns } from '../../../lib/runs/run-store.ts';
 import { awaitOrders } from './awaiting.ts';
 import { readNews, writeRound } from './round.ts';
@@ -91,7 +91,8 @@ export function watchCanvas(): () => void {
       const onStorage = (event: StorageEvent) => {
         // Other windows that tell a node write its round last.
         if (mirrorIn(event)?.wf === id) void readNews();
-        awaitOrders(openOrders().filter(({ job_id }) => job_id));
+        const begun = openOrders().filter((order) => order.job_id && isUnderWay(order));
+        awaitOrders(begun, { isElsewhere: true });
       };
       addEventListener('storage', onStorage, { signal });
     }),
