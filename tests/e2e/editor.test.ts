@@ -3,6 +3,7 @@ import { ALL_FORMATS, BufferSource, Input } from 'mediabunny';
 import { chromium, type Page } from 'playwright';
 import { expect, inject, onTestFinished, test } from 'vitest';
 import { toySpeechModel } from '../../apps/web/testing/toy-models.ts';
+import { voice } from '../../apps/web/testing/voice.ts';
 import { CHROMIUM_FLAGS, findChromium } from '../../tools/chromium.mjs';
 import { PATIENCE_MS, visit } from './visitor.ts';
 
@@ -14,13 +15,10 @@ async function addTitle(page: Page): Promise<void> {
   await page.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();
 }
 
-/** A low tone that rises and falls as speech does, as a file of uncompressed sound. */
-function makeTone({ seconds }: { seconds: number }): Buffer {
+/** Korean speech as a file of uncompressed sound. */
+function makeSpeech({ seconds }: { seconds: number }): Buffer {
   const rate = 8000;
-  const samples = Int16Array.from(
-    { length: seconds * rate },
-    (_, index) => (index % 1600 < 800 ? 9000 : 3000) * Math.sin((2 * Math.PI * 220 * index) / rate),
-  );
+  const samples = Int16Array.from(voice('ko', seconds, rate), (sample) => 20000 * sample);
   const header = Buffer.alloc(44);
   header.write('RIFF    WAVEfmt ');
   header.write('data', 36);
@@ -91,7 +89,7 @@ test('a film with a picture, a title and sound is exported by mouse alone', asyn
   await page.getByText('내보냈어요 — 편집기 미디어').waitFor();
 
   await page.getByRole('button', { name: '미디어', exact: true }).click();
-  const sound = { name: '소리.wav', mimeType: 'audio/wav', buffer: makeTone({ seconds: 5 }) };
+  const sound = { name: '소리.wav', mimeType: 'audio/wav', buffer: makeSpeech({ seconds: 5 }) };
   await page.getByRole('region', { name: '자산' }).locator('input[type=file]').setInputFiles(sound);
   for (const name of ['Untitled Project.mp4', '소리.wav']) {
     await page.getByRole('button', { name: `${name} 타임라인에 추가` }).click();
@@ -123,7 +121,7 @@ test('speech becomes captions; the model is all that comes from outside, and not
     return route.fulfill({ body: Buffer.from(file ?? []), headers: { 'Access-Control-Allow-Origin': '*' } });
   });
   await page.goto('/editor/editor');
-  const sound = { name: '말.wav', mimeType: 'audio/wav', buffer: makeTone({ seconds: 12 }) };
+  const sound = { name: '말.wav', mimeType: 'audio/wav', buffer: makeSpeech({ seconds: 10 }) };
   await page.getByRole('region', { name: '자산' }).locator('input[type=file]').setInputFiles(sound);
   for (const name of ['말.wav 타임라인에 추가', /^자동화$/, '자막 자동 만들기'])
     await page.getByRole('button', { name }).click();

@@ -23,9 +23,8 @@ export const toyShotModel = () =>
     step('likelihood', 'Min', ['scaled', 'one']),
   );
 
-/** What the speech model hears from 6 to 10 s of a window, a token each second: Korean in a low tone, English in a high one. */
+/** What the speech model hears from 6 to 10 s of a window, a token each second: Korean in a dull voice, English in a bright one. */
 const SAID = { ko: [' 안녕하세요', ' 오늘은', ' 맑아요', '.'], en: [' Hello', ' bright', ' world', '!'] };
-export const TONE = { ko: 200, en: 4000 };
 
 const WORDS = [...SAID.ko, ...SAID.en];
 const SPECIAL = ['endoftext', 'startoftranscript', 'en', 'ko', 'transcribe', 'notimestamps'];
@@ -95,7 +94,7 @@ const decoder = ({ timesWords, isStuck = false }: SpeechModel) =>
     successors('ko', isStuck),
     successors('en', isStuck),
     floats('ids', [TOKENS.length], upTo(TOKENS.length)),
-    floats('middlePitch', [], [-0.2]),
+    floats('middlePitch', [], [-0.7]),
     floats('certainty', [], [30]),
     step('isHigh', 'Greater', ['encoder_hidden_states', 'middlePitch']),
     step('nextKorean', 'Gather', ['ko', 'input_ids']),

@@ -4,12 +4,14 @@ import {
   type ProgressInfo,
   pipeline,
   Tensor,
-  type WhisperTokenizer,
 } from '@huggingface/transformers';
 import { withBasePath } from '../../lib/base-path.ts';
-import { findLanguage } from './find-language.ts';
+import type { TranscriptionSegment } from '../caption-chunks.ts';
+import { findSpeech } from './find-speech.ts';
+import { hearSpeech } from './hear-speech.ts';
 import type { ModelSource, TranscriptionResult } from './messages.ts';
-import { type Answer, hearInWindows } from './windows.ts';
+import { VoiceDetector } from './voice-detector.ts';
+import { fillWindows, joinPieces, WINDOW } from './windows.ts';
 
 /** Fast speech takes 170 in a window. */
 const MOST_TOKENS = 224;
@@ -39,9 +41,10 @@ interface GenerationSettings {
 /** A loaded Whisper model. It does one run at a time. */
 export class Recognizer {
   readonly #pipe: AutomaticSpeechRecognitionPipeline;
+  readonly #voices: VoiceDetector;
   #signal?: AbortSignal;
-  /** What the model wrote for the last window. */
-  #tokens: readonly number[] = [];
+  /** One for each token. */
+  #steps = 0;
 
   static async load(source: ModelSource, onProgress: (percent: number) => void): Promise<Recognizer> {
     const { hub, modelId, device, dtype } = source;
@@ -53,9 +56,10 @@ export class Recognizer {
       reported = Math.floor(info.progress);
       onProgress(reported);
     };
+    const voices = await VoiceDetector.load();
     try {
       const options = { device, dtype, progress_callback };
-      return new Recognizer(await pipeline('automatic-speech-recognition', modelId, options));
+      return new Recognizer(await pipeline('automatic-speech-recognition', modelId, options), voices);
     } catch (error) {
       if (/failed to fetch|network error/i.test(String(error))) {
         throw new Error('인터넷에서 모델을 내려받지 못했어요', { cause: error });
@@ -66,20 +70,15 @@ export class Recognizer {
   }
 
   /** The pipeline knows neither cancelling nor progress: both hang on the calls it makes to its model. */
-  private constructor(pipe: AutomaticSpeechRecognitionPipeline) {
+  private constructor(pipe: AutomaticSpeechRecognitionPipeline, voices: VoiceDetector) {
     this.#pipe = pipe;
+    this.#voices = voices;
     const { model } = pipe;
-    const [forward, generate] = [model.forward.bind(model), model.generate.bind(model)];
+    const forward = model.forward.bind(model);
     model.forward = async (inputs) => {
-      await nextTask();
-      this.#signal?.throwIfAborted();
+      this.#steps++;
+      await this.#letCancel();
       return forward(inputs);
-    };
-    model.generate = async (options) => {
-      const output = await generate(options);
-      const sequences = ('sequences' in output ? output.sequences : output) as Tensor;
-      this.#tokens = sequences.tolist()[0].map(Number);
-      return output;
     };
   }
 
@@ -87,12 +86,16 @@ export class Recognizer {
   async transcribe(run: Run): Promise<TranscriptionResult> {
     this.#signal = run.signal;
     run.onProgress(0);
+    const odds = await this.#voices.hear(run.audio, () => this.#letCancel());
     const language =
-      run.language === 'auto' ? await this.#detectLanguage(run.audio).catch(() => undefined) : run.language;
-    const byWord = this.#timesWords() ? await this.#pass(run, language, 'word').catch(() => null) : null;
-    const { sentences, words } = byWord?.words.length ? byWord : await this.#pass(run, language, true);
-    const result = { text: sentences.map(({ text }) => text).join(''), language: language ?? 'en' };
-    return words.length > 0 ? { ...result, segments: words, words } : { ...result, segments: sentences };
+      run.language === 'auto'
+        ? await this.#detectLanguage(run.audio, odds).catch(() => undefined)
+        : run.language;
+    const pass = (times: 'word' | true) => this.#pass({ ...run, odds }, language, times);
+    const byWord = this.#timesWords() ? await pass('word').catch(() => null) : null;
+    const segments = byWord?.length ? byWord : await pass(true);
+    const result = { text: segments.map(({ text }) => text).join(''), language: language ?? 'en', segments };
+    return byWord?.length ? { ...result, words: byWord } : result;
   }
 
   /** A model without these outputs would fail at words only after a whole window. */
@@ -101,60 +104,44 @@ export class Recognizer {
     return outputs.some((name) => name.startsWith('cross_attentions.'));
   }
 
-  async #pass({ audio, signal, onProgress }: Run, language: string | undefined, times: 'word' | true) {
-    signal.throwIfAborted();
-    const hear = async (window: Float32Array): Promise<Answer> => {
+  async #pass(run: Run & { odds: Float32Array }, language: string | undefined, times: 'word' | true) {
+    run.signal.throwIfAborted();
+    const hear = async (window: Float32Array): Promise<TranscriptionSegment[]> => {
+      this.#steps = 0;
       const { chunks = [] } = await this.#pipe(window, {
         return_timestamps: times,
         max_new_tokens: MOST_TOKENS,
         ...(language && { language }),
       });
-      const words = chunks.map(({ text, timestamp: [start, end] }) => ({ text, start, end: end ?? start }));
-      return { ...this.#readAnswer(), words: times === 'word' ? words : [] };
+      // The last sentence may break off with the sound. One that the model had to be stopped in repeats itself.
+      const latest = this.#steps < MOST_TOKENS ? Infinity : 0;
+      return chunks.map(({ text, timestamp: [start, end] }) => ({ text, start, end: end ?? latest }));
     };
-    return hearInWindows({ audio, hear, onProgress });
+    return hearSpeech({ ...run, hear });
   }
 
-  /** Each sentence stands between two marks of time. */
-  #readAnswer(): Omit<Answer, 'words'> {
-    const tokens = this.#tokens;
-    const tokenizer = this.#pipe.tokenizer as WhisperTokenizer;
-    const firstMark = tokenizer.timestamp_begin;
-    const marks = tokens.flatMap((token, index) =>
-      token < firstMark ? [] : { index, seconds: (token - firstMark) / 50 },
-    );
-    const sentences = marks.flatMap(({ index, seconds: start }, mark) => {
-      const next = marks[mark + 1];
-      const said = tokens.slice(index + 1, next?.index);
-      const text = said.length > 0 ? tokenizer.decode(said, { skip_special_tokens: true }) : '';
-      return text.trim() ? { text, start, end: next?.seconds } : [];
-    });
-    return { sentences, isComplete: tokenizer.decode(tokens.slice(-1)) === '<|endoftext|>' };
-  }
-
-  async #detectLanguage(audio: Float32Array): Promise<string | undefined> {
+  /** That of the first window: in a first "Hello" alone there would be too little of it. */
+  async #detectLanguage(audio: Float32Array, odds: Float32Array): Promise<string | undefined> {
     const { model, processor } = this.#pipe;
     const settings = (model.generation_config ?? {}) as GenerationSettings;
     const { is_multilingual, lang_to_id, decoder_start_token_id: start } = settings;
-    if (!is_multilingual || !lang_to_id || start === undefined) return undefined;
+    const [window] = fillWindows(findSpeech(odds, WINDOW), WINDOW);
+    if (!is_multilingual || !lang_to_id || start === undefined || !window) return undefined;
+    const { input_features } = await processor(joinPieces(audio, window));
     const decoder_input_ids = new Tensor('int64', [BigInt(start)], [1, 1]);
-    return findLanguage(audio, async (window) => {
-      const { input_features } = await processor(window);
-      const { logits } = await model({ input_features, decoder_input_ids });
-      // The language is the first token that the model writes.
-      const row = logits.to('float32').data.slice(-logits.dims.at(-1));
-      const odds = Object.entries(lang_to_id).map(([token, id]) => ({ token, odds: Math.exp(row[id]) }));
-      const likeliest = odds.reduce((best, next) => (next.odds > best.odds ? next : best));
-      return {
-        language: likeliest.token.slice('<|'.length, -'|>'.length),
-        share: likeliest.odds / odds.reduce((sum, { odds }) => sum + odds, 0),
-      };
-    });
+    const { logits } = await model({ input_features, decoder_input_ids });
+    // The language is the first token that the model writes.
+    const row = logits.to('float32').data.slice(-logits.dims.at(-1));
+    const [likeliest] = Object.entries(lang_to_id).sort(([, a], [, b]) => row[b] - row[a]);
+    return likeliest?.[0].slice('<|'.length, -'|>'.length);
+  }
+
+  /** The model's steps alone would never leave the task they began in, and no message would come in. */
+  async #letCancel(): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve));
+    this.#signal?.throwIfAborted();
   }
 }
-
-/** Lets a message in: the model's steps alone never leave the task they began in. */
-const nextTask = () => new Promise((resolve) => setTimeout(resolve));
 
 /** A damaged file would stay in the cache and fail every load. */
 async function forgetDownload(modelId: string): Promise<void> {

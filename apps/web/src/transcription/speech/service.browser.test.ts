@@ -1,13 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
-import { TONE } from '../../../testing/toy-models.ts';
+import { voice } from '../../../testing/voice.ts';
 import { type TranscriptionProgress, TranscriptionService } from './service.ts';
-
-/** It rises and falls as speech does. */
-const tone = (frequency: number, seconds = 12) =>
-  Float32Array.from(
-    { length: seconds * 16000 },
-    (_, index) => Math.sin((2 * Math.PI * frequency * index) / 16000) / (index % 3200 < 1600 ? 2 : 6),
-  );
 
 /** The real worker and runtime, with a hub of their own. */
 function serviceAt(kind: string, more: ConstructorParameters<typeof TranscriptionService>[0] = {}) {
@@ -22,7 +15,7 @@ test('finds the language and times the words, none of them beyond the sound', as
   const { service } = serviceAt('words');
   const reports: TranscriptionProgress[] = [];
   const onProgress = (report: TranscriptionProgress) => reports.push(report);
-  const result = await service.transcribe({ audioData: tone(TONE.en), onProgress });
+  const result = await service.transcribe({ audioData: voice('en', 10), onProgress });
   expect(result).toMatchObject({ text: ' Hello bright world!', language: 'en', segments: result.words });
   expect(result.words?.map(({ text }) => text)).toEqual([' Hello', ' bright', ' world!']);
   const progressOf = (wanted: string) =>
@@ -31,28 +24,36 @@ test('finds the language and times the words, none of them beyond the sound', as
     [...new Set(progressOf('loading-model'))].sort((a, b) => a - b),
   );
   expect(progressOf('loading-model').at(-1)).toBe(100);
-  expect(progressOf('transcribing')).toEqual([0, 83, 100]);
+  expect(progressOf('transcribing')).toEqual([0, 100]);
 });
 
 test('the language is that of the first sound, however late it comes', async () => {
   const { service } = serviceAt('sentences');
   const audioData = new Float32Array(45 * 16000);
-  audioData.set(tone(TONE.ko, 10), 35 * 16000);
+  audioData.set(voice('ko', 10), 35 * 16000);
   expect(await service.transcribe({ audioData })).toMatchObject({
     language: 'ko',
-    segments: [{ text: ' 안녕하세요 오늘은 맑아요.', start: 40.8, end: 44.8 }],
+    segments: [
+      { text: ' 안녕하세요 오늘은 맑아요.', start: expect.closeTo(40.7, 1), end: expect.closeTo(44.7, 1) },
+    ],
   });
+});
+
+test('where nobody speaks there is nothing to write', async () => {
+  const { service } = serviceAt('sentences');
+  const audioData = new Float32Array(3 * 16000).fill(0.01);
+  expect(await service.transcribe({ audioData })).toMatchObject({ text: '', segments: [] });
 });
 
 test('a model that repeats itself comes to an end', async () => {
   const { service } = serviceAt('stuck');
-  expect(await service.transcribe({ audioData: tone(TONE.ko, 3) })).toMatchObject({ text: '', segments: [] });
+  expect(await service.transcribe({ audioData: voice('ko', 3) })).toMatchObject({ text: '', segments: [] });
 });
 
 test('a model without word times gives sentences, and waiting requests each their own', async () => {
   const { service } = serviceAt('sentences');
   const results = await Promise.all(
-    [tone(TONE.ko, 8), tone(TONE.en)].map((audioData) => service.transcribe({ audioData })),
+    [voice('ko', 8), voice('en', 11)].map((audioData) => service.transcribe({ audioData })),
   );
   expect(results).toMatchObject([
     {
@@ -78,10 +79,10 @@ test.for(['loading-model', 'transcribing'])(
     };
     const { service, downloads } = serviceAt('words', { startWorker });
     const onProgress = ({ status }: TranscriptionProgress) => status === moment && service.cancel();
-    await expect(service.transcribe({ audioData: tone(TONE.ko, 200), onProgress })).rejects.toThrow(
+    await expect(service.transcribe({ audioData: voice('ko', 200), onProgress })).rejects.toThrow(
       'Transcription cancelled',
     );
-    expect((await service.transcribe({ audioData: tone(TONE.en) })).text).toBe(' Hello bright world!');
+    expect((await service.transcribe({ audioData: voice('en', 10) })).text).toBe(' Hello bright world!');
     expect(heard).toEqual([
       'init-complete',
       ...(moment === 'transcribing' ? ['cancelled'] : []),
@@ -93,7 +94,7 @@ test.for(['loading-model', 'transcribing'])(
 
 test('neither a damaged download nor a failed run spoils later requests', async () => {
   const { service } = serviceAt('damaged');
-  const audioData = tone(TONE.ko);
+  const audioData = voice('ko', 10);
   await expect(service.transcribe({ audioData })).rejects.toThrow("Can't create a session");
   await expect(service.transcribe({ audioData, language: 'no such' })).rejects.toThrow('not supported');
   expect((await service.transcribe({ audioData })).language).toBe('ko');
@@ -103,7 +104,7 @@ test('a model that fails on the graphics card gives way to the small one, once',
   const { service, downloads } = serviceAt('sentences', { hasWebGPU: async () => true });
   const loaded = new Set<string | undefined>();
   const request = {
-    audioData: tone(TONE.ko),
+    audioData: voice('ko', 10),
     modelId: 'whisper-large-v3-turbo',
     onProgress: ({ model }: TranscriptionProgress) => loaded.add(model?.name),
   };
@@ -116,16 +117,14 @@ test('a model that fails on the graphics card gives way to the small one, once',
 
 test('without a network it says so', async () => {
   const { service } = serviceAt('', { hub: 'http://127.0.0.1:1/' });
-  await expect(service.transcribe({ audioData: tone(TONE.ko, 1) })).rejects.toThrow(
-    '모델을 내려받지 못했어요',
-  );
+  await expect(service.transcribe({ audioData: voice('ko', 1) })).rejects.toThrow('모델을 내려받지 못했어요');
 });
 
 test('a worker that cannot start fails its request, and so does an unknown model', async () => {
   const { service } = serviceAt('words', {
     startWorker: () => new Worker('/toy-hub/none/resolve/main/lost.js'),
   });
-  const audioData = tone(TONE.ko, 1);
+  const audioData = voice('ko', 1);
   await expect(service.transcribe({ audioData })).rejects.toThrow('Worker not initialized');
   await expect(service.transcribe({ audioData, modelId: 'huge' })).rejects.toThrow('Unknown model: huge');
 });

@@ -1,110 +1,64 @@
-/**
- * A model hears 30 s at once. Each window begins where the last whole sentence ended, and quiet is skipped: in it the
- * models hear words that nobody said.
- *
- *     sound     ......Hello. How are you?.......Fine, thank you. And what about your brother?
- *     windows       [-------------- 30 s --------------]
- *                                                        [-------------- 30 s --------------]
- */
-import type { TranscriptionSegment, TranscriptionWord } from '../caption-chunks.ts';
-import { findSound, hasPause, isStillAt, SHORTEST_SECONDS, skipRest } from './find-sound.ts';
+/** What a model hears at once: pieces of the sound, one after the other. */
+import { lengthOf, type Span } from './find-speech.ts';
 import { DEFAULT_TRANSCRIPTION_SAMPLE_RATE as RATE } from './models.ts';
 
-export const WINDOW = 30 * RATE;
+/** Seconds. */
+export const WINDOW = 30;
+/** A window is cut in its longest pause, but not before so much of it is full. */
+const LEAST_FILLED = 0.6;
+/** Quiet between two pieces: there the model ends its sentence. */
+const SEAM = 0.5;
+/** So far a sentence may seem to reach into the piece beside, unless the pause between them is shorter. */
+const MOST_INEXACT = 1.5;
 
-/** What a model hears in a window; seconds count from the window's start. */
-export interface Answer {
-  /** One that breaks off has no end. */
-  readonly sentences: readonly { readonly text: string; readonly start: number; readonly end?: number }[];
-  /** The model came to an end by itself. */
-  readonly isComplete: boolean;
-  /** Those of all sentences in a row, if the model times words. */
-  readonly words: readonly TranscriptionWord[];
-}
-
-export interface Speech {
-  readonly sentences: readonly TranscriptionSegment[];
-  readonly words: readonly TranscriptionWord[];
-}
-
-export async function hearInWindows(input: {
-  audio: Float32Array;
-  hear: (window: Float32Array) => Promise<Answer>;
-  onProgress: (percent: number) => void;
-}): Promise<Speech> {
-  const { audio, hear, onProgress } = input;
-  const sentences: TranscriptionSegment[] = [];
-  const words: TranscriptionWord[] = [];
-  let shortSteps = 0;
-  let start = findSound(audio);
-  while (start < audio.length) {
-    const window = audio.subarray(start, start + WINDOW);
-    const answer = await hear(window);
-    const isLast = start + window.length === audio.length;
-    const whole = findWholeSentences(answer, window.length / RATE, isLast);
-    const place = placeAt(start / RATE, audio.length / RATE);
-    sentences.push(
-      ...whole.map(place).map((one) => (one.start === start / RATE ? skipMusic(audio, one) : one)),
-    );
-    words.push(...findWordsOf(whole, answer.words).map(place));
-    const end = start + Math.round(RATE * (whole.length > 0 ? Math.max(...whole.map(({ end }) => end)) : 5));
-    const isHeardOut = whole.length > 0 && whole.length === answer.sentences.length;
-    // What is left behind the last sentence holds no other, but a whole sound may be a single word.
-    const leastSeconds = sentences.length > 0 ? 1 : SHORTEST_SECONDS;
-    const next = findSound(audio, isHeardOut ? skipRest(audio, end) : end, leastSeconds);
-    shortSteps = next - start < 5 * RATE ? shortSteps + 1 : 0;
-    // Over music the models hear one short sentence after the other.
-    start = shortSteps > 1 ? findSound(audio, start + 20 * RATE, leastSeconds) : next;
-    onProgress(Math.floor((100 * start) / audio.length));
+export function fillWindows(speech: readonly Span[], longest: number): Span[][] {
+  const windows: Span[][] = [];
+  let window: Span[] = [];
+  for (const piece of speech) {
+    while (window.length > 0 && measure([...window, piece]) > longest) {
+      const cut = findCut([...window, piece], LEAST_FILLED * longest);
+      windows.push(window.slice(0, cut));
+      window = window.slice(cut);
+    }
+    window.push(piece);
   }
-  return { sentences, words };
+  return window.length > 0 ? [...windows, window] : windows;
 }
 
-function findWholeSentences(answer: Answer, seconds: number, isLast: boolean): TranscriptionSegment[] {
-  const latest = isLast && answer.isComplete ? seconds : 0;
-  const sentences = answer.sentences
-    .slice(0, findLoop(answer))
-    .map((sentence) => ({ ...sentence, end: sentence.end ?? latest }));
-  // A short window is filled up with silence, and at times the model hears on into that.
-  const isWhole = ({ start, end }: TranscriptionSegment) => start < Math.min(end, seconds);
-  const whole = sentences.slice(0, 1 + sentences.findLastIndex(isWhole));
-  const others = whole.slice(0, -1);
-  const isLastCut = !isLast && others.some(isWhole) && Number(whole.at(-1)?.end) > seconds - 1;
-  return isLastCut ? others : whole;
+const measure = (pieces: readonly Span[]) => lengthOf(pieces) + SEAM * (pieces.length - 1);
+
+/** Before which piece. */
+function findCut(pieces: readonly Span[], least: number): number {
+  const pauseBefore = (at: number) => Number(pieces[at]?.start) - Number(pieces[at - 1]?.end);
+  let cut = pieces.length - 1;
+  for (let at = cut - 1; at > 0 && measure(pieces.slice(0, at)) > least; at--)
+    if (pauseBefore(at) > pauseBefore(cut)) cut = at;
+  return cut;
 }
 
-/** Over music a model may say one sentence until its window is full. People stop before, and repeat single words, too. */
-function findLoop({ sentences, isComplete }: Answer): number | undefined {
-  const whole = isComplete ? sentences : sentences.slice(0, -1);
-  const { text = '', start = 0, end = start } = whole.at(-1) ?? {};
-  const first = 1 + whole.findLastIndex((sentence) => sentence.text !== text);
-  const isFull = !isComplete || end + (end - start) >= WINDOW / RATE;
-  return isFull && whole.length - first >= 4 && /\S\s+\S/.test(text) ? first : undefined;
+export function joinPieces(audio: Float32Array, pieces: readonly Span[]): Float32Array {
+  const window = new Float32Array(Math.ceil(measure(pieces) * RATE));
+  let at = 0;
+  for (const { start, end } of pieces) {
+    const from = Math.floor(start * RATE);
+    window.set(audio.subarray(from, from + Math.floor((end - start) * RATE)), Math.floor(at * RATE));
+    at += end - start + SEAM;
+  }
+  return window;
 }
 
-/** In a window that begins with music the first sentence begins with it, too, even if it is said much later. */
-function skipMusic(audio: Float32Array, sentence: TranscriptionSegment): TranscriptionSegment {
-  const { text, start, end } = sentence;
-  // Said slowly. A syllable takes three bytes in Korean.
-  const seconds = 1 + new TextEncoder().encode(text).length / 10;
-  const isSaidLate = end - start > seconds + 5 && !isStillAt(audio, Math.round(RATE * (end - 0.5)));
-  // After a pause it may as well be speech of which the model has only understood the beginning.
-  const isMusic = isSaidLate && !hasPause(audio.subarray(RATE * (start + 1), RATE * (end - seconds - 1)));
-  return isMusic ? { text, start: end - seconds, end } : sentence;
-}
-
-function findWordsOf(sentences: readonly TranscriptionSegment[], words: readonly TranscriptionWord[]) {
-  let left = sentences.map(({ text }) => text).join('').length;
-  return words.filter(({ text }) => {
-    left -= text.length;
-    return left >= 0;
+/** When it is said in the whole sound: a sentence or word of the window. */
+export function placeIn<Timed extends Span>(pieces: readonly Span[], one: Timed): Timed[] {
+  let at = 0;
+  const said = pieces.flatMap(({ start, end }) => {
+    const part = { start: start + Math.max(0, one.start - at), end: Math.min(end, start + one.end - at) };
+    at += end - start + SEAM;
+    return part.start < part.end ? [part] : [];
   });
+  const [longest] = said.toSorted((a, b) => lengthOf([b]) - lengthOf([a]));
+  const isInIt = (part: Span, pause: number) =>
+    part === longest || lengthOf([part]) > Math.min(MOST_INEXACT, pause);
+  const first = said.find((part, index) => isInIt(part, Number(said[index + 1]?.start) - part.end));
+  const last = said.findLast((part, index) => isInIt(part, part.start - Number(said[index - 1]?.end)));
+  return first && last ? [{ ...one, start: first.start, end: last.end }] : [];
 }
-
-const placeAt =
-  (offset: number, latest: number) =>
-  ({ text, start, end }: TranscriptionSegment): TranscriptionSegment => ({
-    text,
-    start: Math.min(latest, offset + start),
-    end: Math.min(latest, offset + end),
-  });
