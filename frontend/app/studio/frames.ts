@@ -57,7 +57,8 @@ export function showFrame(
   isNew: boolean,
 ): void {
   const frames = toolFrames();
-  const old = isNew ? undefined : frames.find(({ dataset }) => dataset.place === place);
+  const there = isNew ? [] : frames.filter(({ dataset }) => dataset.place === place);
+  const old = there.find(({ hidden }) => !hidden) ?? there[0]; // the page in use may have come to the place by itself
   const frame = old ?? document.createElement('iframe');
   for (const other of frames) if (other !== frame && !other.hidden) void putAway(other);
   frame.hidden = false;

@@ -86,7 +86,7 @@ async function saveAnew(workflow: Workflow) {
 const saveInPlace = (workflow: Workflow) =>
   inTurn(workflow.id, async () => {
     takeStored(await studioApi.getWorkflow(workflow.id));
-    const draft = draftOf(workflow);
+    const draft = draftOf(get().workflow ?? workflow);
     return [draft, await studioApi.upsertWorkflow(draft, workflow.id)] as const;
   }).catch(failWith('저장 실패: '));
 
