@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { expect, onTestFinished, test } from 'vitest';
-import { connectToPage, freePort, newFolder, removeProfile, TEST_FLAGS } from '../../desktop/src/testing.ts';
+import { connectToPage, newFolder, removeProfile, TEST_FLAGS } from '../../desktop/src/testing.ts';
 
 test('the pages are there whatever starts first, and after a start that was killed', async () => {
-  const port = await freePort();
+  // The service takes the next one. The system lends out none of these to others.
+  const port = 20_000 + 2 * (process.pid % 5000);
   const userData = newFolder();
   const env = {
     ...process.env,
