@@ -201,6 +201,20 @@ test('who comes back to a node is told that its job has failed meanwhile', async
   await card('n1').getByText('실패').waitFor();
 });
 
+test('who leaves while a job is ordered, which then fails at once, is told so', async () => {
+  const { page, open, card, button } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '산' });
+  const failed = { json: { job_id: 'j', state: 'failed', error: '점검 중이에요.' } };
+  await slowDown(page);
+  await page.route('**/api/generate/jobs', (route) => route.fulfill(failed));
+  await button('▷ 실행').click();
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByText('실행 실패: 점검 중이에요.').waitFor();
+  await page.keyboard.press('Escape');
+  await page.goBack();
+  await card('n1').getByText('실패').waitFor();
+});
+
 test('who signs in next pays for nothing that was asked for before', async () => {
   const { page, frame, button, jobs } = await canvasUser();
   await page.route('**/api/generate/jobs', () => {}, { times: 1 }); // a line that is lost

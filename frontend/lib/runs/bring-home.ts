@@ -28,7 +28,8 @@ async function carryOut(order: Order, onProgress?: (state: string) => void): Pro
   if (!isUnderWay(newest(order))) throw failure ? new FailedJob(failure) : new NoAnswer();
   const job = await (job_id ? studioApi.getGenerationJob(job_id) : start(order));
   changeOrder(order, { job_id: job.job_id });
-  onProgress?.(job.state);
+  // One that has failed already is as good as refused.
+  if (job.state !== 'failed') onProgress?.(job.state);
   return studioApi.finishGenerationJob(job, onProgress);
 }
 

@@ -143,12 +143,17 @@ export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Re
   }
 }
 
-/** For what is carried out though another tool is chosen meanwhile. The page then stays until its edits are saved. */
+/**
+ * For what is carried out though another tool is chosen meanwhile. The page then stays until its edits are saved, and what
+ * went wrong was read.
+ */
 export const sendWhileBusy = <Result>(task: Parameters<typeof whileSending<Result>>[0]) =>
   whileBusy(() =>
     whileSending(async (isSent) => {
       const result = await task(isSent);
-      if (isPutAway() && hasUnsavedWork(get())) throw new Error('아직 저장하지 않은 작업이 있어요.');
+      const unsaved = hasUnsavedWork(get()) ? '아직 저장하지 않은 작업이 있어요.' : '';
+      const reason = get().error || unsaved;
+      if (isPutAway() && reason) throw new Error(reason);
       return result;
     }),
   );
