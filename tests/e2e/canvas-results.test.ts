@@ -86,8 +86,23 @@ test('a whole run that another tool is chosen right after says that it has not b
   await slowDown(page);
   await button('확인').click();
   await page.getByRole('link', { name: '메시지' }).click();
-  await page.getByText('다른 도구를 열어서 실행을 시작하지 않았어요.').waitFor();
+  await page.getByText('다른 도구를 열어서 여기서 멈췄어요').waitFor();
   expect(jobs).toEqual([]);
+});
+
+test('a whole run can go on after its next step was asked for and another tool chosen', async () => {
+  const { page, frame, open, button } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '산' }, { id: 'n2', type: 'image', prompt: '강' });
+  await button('▷ 전체 실행').click();
+  await button('확인').click();
+  await frame.getByAltText('산').first().waitFor();
+  await slowDown(page);
+  await button('다음 단계 · 이미지 →').click();
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByText('다른 도구를 열어서 여기서 멈췄어요').waitFor();
+  await page.keyboard.press('Escape');
+  await page.goBack();
+  await button('다음 단계 · 이미지 →').waitFor();
 });
 
 test('a whole run begins though its first tool is left before it has opened', async () => {

@@ -50,7 +50,8 @@ export const workflowFolder = ({ id, name }: Workflow, warn?: (text: string) => 
   });
 
 /** Asks the host for the step's tool, which takes this page's place. With `run`, the tool starts by itself. */
-export const openStep = (step: RunStep, place: { wf: string; runId: string; run?: boolean }) =>
+export function openStep(step: RunStep, place: { wf: string; runId: string; run?: boolean }): void {
+  if (isPutAway()) throw new Error('다른 도구를 열어서 여기서 멈췄어요');
   openTool({
     app: step.app,
     model: step.model,
@@ -60,12 +61,12 @@ export const openStep = (step: RunStep, place: { wf: string; runId: string; run?
     step: step.index,
     ...place,
   });
+}
 
 export async function openFirstStep(workflow: Workflow, runId: string, run: RunMirror): Promise<void> {
   const step = await nextStep(workflow, runId, run, 0).catch((error) => {
     throw new Error(`실행을 시작하지 못했습니다: ${messageOf(error, '연결 오류')} — 다시 시도해주세요.`);
   });
   if (!step) throw new Error('실행할 노드가 없습니다.');
-  if (isPutAway()) throw new Error('다른 도구를 열어서 실행을 시작하지 않았어요.');
   openStep(step, { wf: workflow.id, runId, run: true });
 }
