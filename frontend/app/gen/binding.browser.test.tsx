@@ -126,3 +126,20 @@ test("a run's chat replaces the page's own, unless it is only that one cut short
   dispatchEvent(new Event('focus'));
   await expect.element(page.getByText('다른 창의 답')).toBeVisible();
 });
+
+test('why a job failed is told, also after a result that no folder took', async () => {
+  const replies = [doneJob(PICTURE), 402];
+  const graph = { nodes: [{ id: 'n1', type: 'image', prompt: '산' }] };
+  openWorkspace('embed=image&wf=u1&rid=r_a&step=0&prompt=산', {
+    'GET /models': () => ({ models: [{ id: 'paint', name: 'paint', capabilities: ['prompt'] }] }),
+    'GET /workflows/u1': () => ({ id: 'u1', name: '항구', graph }),
+    'GET /workflows/runs/r_a': () => ({ wf: 'u1', mode: 'canvas', folder: 3, outputs: {}, graph }),
+    'GET /generations': () => [],
+    'POST /generate/jobs': () => replies.shift(),
+  });
+  await button('▷').click();
+  await expect.element(page.getByText('워크플로우 폴더로 옮기지 못했습니다')).toBeVisible();
+  await page.getByRole('textbox').first().fill('강');
+  await button('▷').click();
+  await expect.element(page.getByText('생성 실패 (402)')).toBeVisible();
+});

@@ -71,6 +71,7 @@ export async function takeUpJobs(
 export const duringCall = (call: () => Promise<void>) =>
   whileBusy(() => {
     endSending = beginSending();
+    homecoming = undefined;
     return endOf(call).finally(() => {
       endSending(workspace().error);
       change({ jobState: '', pending: undefined });
