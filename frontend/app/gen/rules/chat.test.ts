@@ -60,3 +60,15 @@ test("a workflow's node that is run anew begins a new chat", () => {
   const items = [talk(...'abcdefghij'), talk('k')].flatMap((one) => one.items);
   expect(wordsOf(reopened(items))).toBe('k k!');
 });
+
+test('of two equal questions, the one that was not taken out stays', () => {
+  const asked = ['계속', '계속 a 계속', '계속 b 끝'].map((texts, index) => ({
+    id: index + 1,
+    prompt: transcriptPrompt(
+      texts.split(' ').map((content, place) => ({ role: place % 2 ? 'assistant' : 'user', content })),
+    ),
+    outputs: ['abc'[index]],
+  }));
+  const back = withoutItems(reopened(asked as Generation[]), (item) => item === 1);
+  expect(wordsOf(back)).toBe('계속 b 끝 c');
+});

@@ -72,11 +72,14 @@ export function chatAfter({ messages, summary }: Chat, { id, prompt, outputs }: 
   const upto = isNew ? 0 : hadRoom ? Math.min(start, folded) : start;
 
   const rest = messages.slice(upto);
-  const known = (turn: ChatMessage) =>
-    rest.splice(0, rest.findIndex((message) => isSame(message, turn)) + 1).at(-1) ?? turn;
+  const known = (turn: ChatMessage) => {
+    const place = rest.findLastIndex((message) => isSame(message, turn));
+    return rest.splice(place < 0 ? rest.length : place)[0] ?? turn;
+  };
   const added = sent.messages.slice(asked).map((message) => ({ ...message, item: id }));
   return {
-    messages: [...messages.slice(0, upto), ...earlier.map(known), ...added],
+    // From the last to the first: of equal questions, the answer tells which one it was.
+    messages: [...messages.slice(0, upto), ...earlier.toReversed().map(known).toReversed(), ...added],
     summary: text || upto > 0 ? { text, upto } : undefined,
   };
 }
