@@ -40,6 +40,7 @@ interface Round {
 }
 
 const DROP_FAILED = '옛 결과를 실행 기록에서 지우지 못했습니다 — 네트워크 확인 후 다시 수정해주세요.';
+const NOT_STORED = '실행 상태를 저장하지 못했습니다 — 네트워크를 확인하고 다시 시도해주세요.';
 
 let current: Round | undefined;
 let queue: Promise<unknown> = Promise.resolve();
@@ -168,7 +169,7 @@ const makeEqual = (round: Round, known?: RunMirror) =>
     if (get().savedWorkflow?.builtin) takeRound(run);
     const { nodes, outputs } = get();
     await writeValues(round, run);
-    if (!isWritten && !(await setRunGraph(round.id, nodes))) throw new Error();
+    if (!isWritten && !(await setRunGraph(round.id, nodes))) throw new Error(NOT_STORED);
     round.written = canvasAsJson({ nodes, outputs });
   });
 
@@ -207,7 +208,7 @@ export async function createRound(workflow: Workflow, outputs: Results['outputs'
   const { nodes } = get();
   const graph = { inputs: workflow.graph.inputs ?? [], nodes };
   const run = await createRun(id, { wf: workflow.id, mode, folder, graph, outputs });
-  if (!run) throw new Error('실행 상태를 저장하지 못했습니다 — 네트워크를 확인하고 다시 시도해주세요.');
+  if (!run) throw new Error(NOT_STORED);
   return { id, run };
 }
 
