@@ -9,7 +9,7 @@ import {
   statusOf,
   studioApi,
 } from '../api/index.ts';
-import { changeOrder, forgetOrder, isOurs, isUnderWay, newest, type Order } from './orders.ts';
+import { changeOrder, forgetOrder, isOurs, isUnderWay, keepOrder, newest, type Order } from './orders.ts';
 import { runFolder } from './run-store.ts';
 import { type Home, resultOf, type Told, tell } from './told.ts';
 
@@ -27,7 +27,7 @@ async function carryOut(order: Order, onProgress?: (state: string) => void): Pro
   const { failure, job_id } = newest(order);
   if (!isUnderWay(newest(order))) throw failure ? new FailedJob(failure) : new NoAnswer();
   const job = await (job_id ? studioApi.getGenerationJob(job_id) : start(order));
-  changeOrder(order, { job_id: job.job_id });
+  if (!job_id) keepOrder({ ...newest(order), job_id: job.job_id });
   // One that has failed already is as good as refused.
   if (job.state !== 'failed') onProgress?.(job.state);
   return studioApi.finishGenerationJob(job, onProgress);

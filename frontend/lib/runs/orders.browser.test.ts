@@ -49,6 +49,17 @@ test('an order is one job, known to its own account alone, until its result has 
   expect(openOrders()).toEqual([]);
 });
 
+test("a picture of the user's own photo is followed by the next page, too", async () => {
+  serve({
+    'POST /generate/jobs': () => ({ job_id: 'j', state: 'running' }),
+    'GET /generate/jobs/j': () => ({ job_id: 'j', state: 'done', outputs: ['a.png'] }),
+  });
+  const made = bringHome(order({ init_image: 'data:image/png;base64,' }));
+  await expect.poll(openOrders).toMatchObject([{ job_id: 'j', params: {} }]);
+  await made;
+  expect(openOrders()).toEqual([]);
+});
+
 test('results that come at once are both kept', async () => {
   const nodes = ['n1', 'n2'].map((id) => ({ id, type: 'image', prompt: '' }));
   const saved = { id: 'u1', name: '', graph: { nodes }, outputs: {} };

@@ -40,7 +40,7 @@ const keyOf = ({ idempotency_key }: Order) => PREFIX + idempotency_key;
 const isFile = (value: unknown) => typeof value === 'string' && value.startsWith('data:');
 
 /** Files of the user's own would fill the storage, and are of no use once the service has them. */
-const write = (order: Order) =>
+export const keepOrder = (order: Order) =>
   storeFirst(
     keyOf(order),
     JSON.stringify(order, (_, value) => (isFile(value) ? undefined : value)),
@@ -50,7 +50,7 @@ export function placeOrder(job: StartJob, made?: MadeFor): Order {
   const at = stampFor(made ?? {});
   const order = { ...job, idempotency_key: newIdempotencyKey(), owner: owner(), at, ...(made && { made }) };
   const canBeRepeated = !Object.values(job.params).flat().some(isFile);
-  if (canBeRepeated) write(order);
+  if (canBeRepeated) keepOrder(order);
   return order;
 }
 
@@ -68,7 +68,7 @@ const isOpen = (order: Order) => readStored(keyOf(order)) !== '';
 export const newest = (order: Order): Order => ({ ...order, ...readStoredRecord(keyOf(order)) });
 
 export function changeOrder(order: Order, changes: Partial<Order>): void {
-  if (isOpen(order)) write({ ...newest(order), ...changes });
+  if (isOpen(order)) keepOrder({ ...newest(order), ...changes });
 }
 
 /** What this user has ordered, oldest first. */
