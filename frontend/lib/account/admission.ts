@@ -1,5 +1,7 @@
 import { useEffect, useState } from 'react';
 import { isFinal, reasonOf, studioApi, type User } from '../api/index.ts';
+import { wait } from '../api/request.ts';
+import { isPutAway } from '../host/sending.ts';
 import { sayDialog } from '../ui/dialogs.ts';
 import { setOwner } from './owner.ts';
 
@@ -14,7 +16,9 @@ export async function findUser(): Promise<User | undefined> {
     return me;
   } catch (error) {
     if (isFinal(error)) return undefined;
-    await sayDialog(`페이지를 불러오지 못했어요 — ${reasonOf(error)}`, { okLabel: '다시 시도' });
+    // Nobody would read it while another tool is shown.
+    if (isPutAway()) await wait(1000);
+    else await sayDialog(`페이지를 불러오지 못했어요 — ${reasonOf(error)}`, { okLabel: '다시 시도' });
     return findUser();
   }
 }
