@@ -15,6 +15,7 @@ import { valueAt } from '../../../lib/runs/references.ts';
 import {
   changeRun,
   createRun,
+  dropRunOutputs,
   fetchRun,
   listRuns,
   readRun,
@@ -134,8 +135,7 @@ export async function numberMarks(): Promise<void> {
   }));
 }
 
-function whyNotWritten(drop: readonly string[], ids: readonly string[]): string {
-  if (drop.length > 0) return DROP_FAILED;
+function whyNotWritten(ids: readonly string[]): string {
   const imported = ids.filter((id) => importValues(get().nodes)[id]);
   return imported.length > 0
     ? `가져오기 값(${imported.join(', ')})을 실행 기록에 남기지 못했습니다 — 잠시 후 다시 시도해주세요.`
@@ -148,10 +148,9 @@ async function writeValues(round: Round, run: RunMirror): Promise<void> {
   const drop = Object.keys(run.outputs).filter((id) => !valueAt(values, id));
   const changed = only(values, (id) => valueAt(values, id) !== valueAt(run.outputs, id));
   const ids = Object.keys(changed);
-  if (drop.length + ids.length > 0) {
-    const change = studioApi.updateRunOutputs(round.id, ids.length > 0 ? changed : null, drop);
-    if (!(await changeRun(round.id, change))) throw new Error(whyNotWritten(drop, ids));
-  }
+  if (!(await dropRunOutputs(round.id, drop))) throw new Error(DROP_FAILED);
+  if (ids.length > 0 && !(await changeRun(round.id, studioApi.updateRunOutputs(round.id, changed, null))))
+    throw new Error(whyNotWritten(ids));
   for (const id of Object.keys(mergeChats(run, {})))
     if (!valueAt(values, id) && !(await saveNodeChat(round.id, id, []))) throw new Error(DROP_FAILED);
 }
