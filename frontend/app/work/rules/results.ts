@@ -89,7 +89,7 @@ export function roundResults(
 }
 
 /** Of an answer, a part may have been taken. */
-export const isFrom = (value: string, { outputs }: Pick<Generation, 'outputs'>) =>
+const isFrom = (value: string, { outputs }: Pick<Generation, 'outputs'>) =>
   outputs.join('\n').includes(value);
 
 export const only = <Value>(
