@@ -15,7 +15,6 @@ import { isCutFrom, mergeChats } from '../../../lib/runs/chats.ts';
 import { nodeSessionId, parseNodeSessionId, runOfTag } from '../../../lib/runs/ids.ts';
 import { isSameIn } from '../../../lib/runs/marks.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
-import type { MadeFor } from '../../../lib/runs/orders.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { commitStep, fetchRun, followRun, readRun } from '../../../lib/runs/run-store.ts';
 import { openStep } from '../../../lib/runs/start.ts';
@@ -57,17 +56,15 @@ export const useBinding = create<Bound>(() => ({
 
 const { getState: bound, setState: changeBound } = useBinding;
 
-export const boundWorkflowId = () => bound().binding?.wf ?? '';
-
 /** What the page makes is a trial until the user sends it. Of a chat, the last answer counts. */
-const madeFor = ({ id, since, told, type }: WorkflowNode, run: string): MadeFor => ({
-  ...{ run, id, type, since, told },
-  isTrial: type !== 'text',
+const jobFor = (workflow_id: string, run: string, { id, since, told, type }: WorkflowNode) => ({
+  workflow_id,
+  made: { run, id, type, since, told, isTrial: type !== 'text' },
 });
 
-export function boundNode(): MadeFor | undefined {
+export function boundNode() {
   const { binding } = bound();
-  return binding && madeFor(binding.node, binding.runId);
+  return binding && jobFor(binding.wf, binding.runId, binding.node);
 }
 
 /** A chat that was begun for a node goes on for it, also when it was opened from the list of chats. */
@@ -76,7 +73,7 @@ export async function nodeOfChat(session: string) {
   const runId = runOfTag(run);
   const found = runId ? await fetchRun(runId) : null;
   const node = found?.graph.nodes.find((one) => one.id === id);
-  return found && node && { workflow_id: found.wf, made: madeFor(node, runId) };
+  return found && node && jobFor(found.wf, runId, node);
 }
 
 export const boundSession = () => {

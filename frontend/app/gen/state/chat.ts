@@ -58,7 +58,7 @@ async function caughtUp(messages: ChatMessage[]): Promise<ChatMessage[]> {
   const { session, stored, cleared, summary } = workspace();
   if (!session) return messages;
   await otherJobs(session);
-  const node = boundNode();
+  const node = boundNode()?.made;
   const of = { modality: 'text', session_id: session, offset: stored.length, limit: 200 };
   const added = (await studioApi.listGenerations(of)).filter(
     (item) => !stored.includes(item.id) && (!node || isMadeFor(node, item)),

@@ -6,7 +6,7 @@ import { bringHome } from '../../../lib/runs/bring-home.ts';
 import { type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
 import type { Params } from '../rules/models.ts';
 import { newPart } from '../rules/prompt.ts';
-import { boundNode, boundWorkflowId, nodeOfChat } from './binding.ts';
+import { boundNode, nodeOfChat } from './binding.ts';
 import { change, ensureSession, showError, whileBusy, workspace } from './workspace.ts';
 
 /** Until the service has answered, only this page knows of a call. */
@@ -27,8 +27,7 @@ async function follow(order: Order) {
 /** A job whose result the library keeps under the tab's session. An answer follows the chat. */
 export async function runJob(model_id: string, params: Params, chat?: readonly ChatMessage[]) {
   const session_id = ensureSession();
-  const bound = { workflow_id: boundWorkflowId(), made: boundNode() };
-  const { workflow_id, made } = (!bound.made && chat && (await nodeOfChat(session_id))) || bound;
+  const { workflow_id = '', made } = boundNode() ?? (chat && (await nodeOfChat(session_id))) ?? {};
   const said = chat?.map(({ role, content }) => ({ role, content }));
   const job = { model_id, params, session_id, workflow_id };
   return follow(placeOrder(job, made && { ...made, ...(said && { chat: said }) }));
