@@ -2,10 +2,10 @@ import { expect, test } from 'vitest';
 import { canvasUser, holdJobs, openOrders, ref, stretchJobs } from './canvas-user.ts';
 
 test('a picture that comes after its node was edited and saved is not taken for one of the new prompt', async () => {
-  const { page, open, card, button, prompt, sees, done } = await canvasUser();
+  const { page, open, card, button, prompt, sees, done, begin } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '산' });
   const release = await holdJobs(page);
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   await page.reload();
   await card('n1').getByText('실행 중').waitFor();
   await prompt.fill('강');
@@ -38,11 +38,11 @@ test('what a whole run has made is on the cards when the workflow is opened agai
 });
 
 test('a result that could not be kept when it came is on its card at the next visit', async () => {
-  const { page, open, run, card, button, sees, read } = await canvasUser();
+  const { page, open, run, card, sees, read, begin } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
   await run('n1');
   const release = await holdJobs(page);
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   await page.route(`**/api/workflows/${wf}`, (route) => route.abort());
   release();
   await sees('n1 노드 실행 완료');
@@ -55,10 +55,10 @@ test('a result that could not be kept when it came is on its card at the next vi
 });
 
 test('a job of one workflow is under way on no other', async () => {
-  const { page, open, store, card, button } = await canvasUser();
+  const { page, open, store, card, button, begin } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '산' });
   const release = await holdJobs(page);
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   const other = await store([{ id: 'n1', type: 'image', prompt: '강' }], '다른 것');
   await page.goto(`/studio/canvas?wf=${other}`);
   await button('▷ 전체 실행').waitFor();
@@ -68,7 +68,7 @@ test('a job of one workflow is under way on no other', async () => {
 });
 
 test('the next node is made of a picture that came late', async () => {
-  const { page, open, run, select, card, button, sees, jobs, read } = await canvasUser();
+  const { page, open, run, select, card, sees, jobs, read, begin } = await canvasUser();
   const wf = await open(
     { id: 'n1', type: 'image', prompt: '산' },
     { id: 'n2', type: 'image', prompt: '강', params: { ref_images: [ref('n1')] } },
@@ -77,11 +77,11 @@ test('the next node is made of a picture that came late', async () => {
   let held = true;
   await stretchJobs(page, () => !held);
   await select('n1');
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   await page.goto(`/studio/canvas?wf=${wf}`);
   await card('n1').getByText('실행 중').waitFor();
   await select('n2');
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   held = false;
   await sees('n2 노드 실행 완료');
   const late = (await read('/generations'))[1].outputs[0];

@@ -5,10 +5,10 @@ import { canvasUser, holdJobs, openOrders, ref } from './canvas-user.ts';
 import { signUp } from './visitor.ts';
 
 test('who is back before a film is done gets it onto its card without paying again', async () => {
-  const { page, frame, open, button, card, done, jobs, workflow, runs } = await canvasUser();
+  const { page, frame, open, card, done, jobs, workflow, runs, begin } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'video', prompt: '바다', params: { duration: 2 } });
   const release = await holdJobs(page);
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   await page.getByRole('link', { name: '채팅' }).click();
   await page.waitForURL('**/text');
   await frame.getByRole('textbox').first().waitFor();
@@ -118,10 +118,10 @@ test('a whole run begins though its first tool is left before it has opened', as
 });
 
 test('a node that is edited while its picture is made is run anew, and keeps the later one', async () => {
-  const { page, open, card, button, prompt, jobs, sees, read } = await canvasUser();
+  const { page, open, card, button, prompt, jobs, sees, read, begin } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '산' });
   const release = await holdJobs(page);
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   await page.reload();
   await card('n1').getByText('실행 중').waitFor();
   await prompt.fill('강');
@@ -167,11 +167,11 @@ test('the rail and the balance learn of a film whose page has gone', async () =>
 });
 
 test('a picture that another tool has waited for comes to its node all the same', async () => {
-  const { page, frame, open, run, card, button, read } = await canvasUser();
+  const { page, frame, open, run, card, read, begin } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
   await run('n1');
   const release = await holdJobs(page);
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   await page.getByRole('link', { name: '이미지' }).click();
   await page.getByRole('complementary').getByRole('link', { name: '내 것 · n1' }).click();
   const pictures = frame.getByAltText('산');
@@ -184,11 +184,11 @@ test('a picture that another tool has waited for comes to its node all the same'
 });
 
 test('a copy of a built-in workflow gets what is still made for it, also on the next visit', async () => {
-  const { page, frame, card, select, button, sees, done } = await canvasUser();
+  const { page, frame, card, select, button, sees, done, begin } = await canvasUser();
   await page.goto('/studio/canvas?wf=wf_sample_film');
   await select('n1');
   const release = await holdJobs(page);
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   await page.reload();
   await card('n1').getByText('실행 중').waitFor();
   await button('내 워크플로우로 저장').click();
@@ -202,12 +202,12 @@ test('a copy of a built-in workflow gets what is still made for it, also on the 
 });
 
 test('who comes back to a node is told that its job has failed meanwhile', async () => {
-  const { page, open, card, button, sees } = await canvasUser();
+  const { page, open, card, sees, begin } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '산' });
   let state = 'running';
   const answer = () => ({ json: { job_id: 'j', state, error: '점검 중이에요.' } });
   await page.context().route('**/api/generate/jobs**', (route) => route.fulfill(answer()));
-  await Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]);
+  await begin();
   await page.getByRole('link', { name: '메시지' }).click();
   await page.waitForURL('**/mail');
   state = 'failed';

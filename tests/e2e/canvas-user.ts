@@ -78,6 +78,9 @@ export function canvasIn(page: Page) {
       await board.locator('[data-node]').first().waitFor();
     },
 
+    /** Runs the selected node; ends once the service has its job. */
+    begin: () => Promise.all([page.waitForResponse('**/api/generate/jobs'), button('▷ 실행').click()]),
+
     async run(id: string) {
       const before = jobs.length;
       await select(id);
