@@ -217,6 +217,18 @@ test('who comes back to a node is told that its job has failed meanwhile', async
   await card('n1').getByText('실패').waitFor();
 });
 
+test('a card that is moved while a run is ordered is not put back unasked when another tool is chosen', async () => {
+  const { page, open, button, card, drag } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '산' });
+  await slowDown(page);
+  const saved = page.waitForResponse((response) => response.request().method() === 'PUT');
+  await button('▷ 실행').click();
+  await saved;
+  await drag(card('n1').getByRole('button').first(), [0, 150]);
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByText('아직 저장하지 않은 작업이 있어요.').waitFor();
+});
+
 test('who leaves while a job is ordered, which then fails at once, is told so', async () => {
   const { page, open, card, button } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '산' });

@@ -24,8 +24,10 @@ export function beginSending(): (failure?: string) => void {
   };
 }
 
-/** Whatever the task throws is why it could not be sent. It may say earlier that all is sent. */
-export async function whileSending<Result>(task: (isSent: () => void) => Promise<Result>): Promise<Result> {
+/** Whatever the task throws is why it could not be sent. It may end the sending earlier. */
+export async function whileSending<Result>(
+  task: (end: ReturnType<typeof beginSending>) => Promise<Result>,
+): Promise<Result> {
   const end = beginSending();
   try {
     return await task(end);

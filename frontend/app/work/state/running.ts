@@ -94,7 +94,7 @@ function jobFor({ workflow, node, roundId, run }: ReadyNode, model: string, chat
 
 /** True when a result has arrived. With `followUp`, a text node's chat goes on. */
 export const runNode = (nodeId: string, followUp = '') =>
-  sendWhileBusy(async (isSent) => {
+  sendWhileBusy(async (onSent) => {
     const pressed = findNode(nodeId);
     if (!pressed || pressed.source || jobKey(pressed) in get().jobStates) return false;
     const ready = await prepare(nodeId);
@@ -111,7 +111,7 @@ export const runNode = (nodeId: string, followUp = '') =>
     const chat = type === 'text' ? questionFor(ready, followUp) : undefined;
     const made = { run: ready.roundId, id: nodeId, type, since, told, isTrial: false, ...(chat && { chat }) };
     const order = { ...placeOrder(jobFor(ready, model, chat), made), made };
-    const hasResult = await awaitOrder(order, { onBegun: isSent });
+    const hasResult = await awaitOrder(order, { onBegun: onSent });
     const words = followUp ? '답변을 받았습니다.' : `${nodeId} 노드 실행 완료`;
     if (hasResult) set(({ info }) => ({ dirty: true, info: info || words }));
     return hasResult;

@@ -143,17 +143,19 @@ export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Re
   }
 }
 
-/**
- * For what is carried out though another tool is chosen meanwhile. The page then stays until its edits are saved, and what
- * went wrong was read.
- */
-export const sendWhileBusy = <Result>(task: Parameters<typeof whileSending<Result>>[0]) =>
+/** Why a page out of sight has to stay: what went wrong was not read, or an edit not saved. */
+function whyKept(): string {
+  if (!isPutAway()) return '';
+  return get().error || (hasUnsavedWork(get()) ? '아직 저장하지 않은 작업이 있어요.' : '');
+}
+
+/** For what is carried out though another tool is chosen meanwhile. The task may say earlier that all is sent. */
+export const sendWhileBusy = <Result>(task: (onSent: () => void) => Promise<Result>) =>
   whileBusy(() =>
-    whileSending(async (isSent) => {
-      const result = await task(isSent);
-      const unsaved = hasUnsavedWork(get()) ? '아직 저장하지 않은 작업이 있어요.' : '';
-      const reason = get().error || unsaved;
-      if (isPutAway() && reason) throw new Error(reason);
+    whileSending(async (end) => {
+      const result = await task(() => end(whyKept()));
+      const reason = whyKept();
+      if (reason) throw new Error(reason);
       return result;
     }),
   );
