@@ -131,7 +131,7 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     showWorkflow(workflow);
     const whole = round && layIn(round, workflow.id, Boolean(roundId && !isOwnRound(roundId)));
     if (whole && roundId) enterRound(whole.id, whole.run);
-    awaitOrders(orders);
+    awaitOrders([...orders, ...openOrders()]);
     // A page that was left may still be telling a node what was chosen for it.
     void inTurn(workflow.id, readNews);
   });
