@@ -36,6 +36,24 @@ test('a run that another tool is chosen right after goes on, and is found again 
   expect(jobs).toHaveLength(1);
 });
 
+test('a run that has yet to be ordered is seen, too, by who opens its workflow by another address', async () => {
+  const { page, frame, open, button, sees, jobs } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '바다' });
+  await slowDown(page);
+  await button('▷ 실행').click();
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await page.waitForURL('**/library');
+  // As the library opens a run.
+  await page.evaluate((workflow) => {
+    const library = document.querySelector<HTMLIFrameElement>('iframe:not([hidden])')?.contentWindow;
+    const data = { type: 'qd:open', app: 'canvas', wf: workflow, runId: 'r_earlier' };
+    dispatchEvent(new MessageEvent('message', { source: library ?? null, origin: location.origin, data }));
+  }, wf);
+  await frame.getByRole('button', { name: '실행 중…' }).waitFor();
+  await sees('n1 노드 실행 완료');
+  expect(jobs).toHaveLength(1);
+});
+
 test('a picture that is sent to its node arrives though the Canvas is opened right after', async () => {
   const { page, frame, open, card, button, read } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '바다' });

@@ -49,6 +49,24 @@ async function putAway(frame: HTMLIFrameElement): Promise<void> {
   if (outcomes.length > 0) dispatchEvent(new Event(CREDIT_EVENT));
 }
 
+/** Nothing when it isn't a workflow that the place opens. */
+function workflowAt(place: string | undefined): string | null {
+  const [tool, query] = place?.split('?') ?? [];
+  const names = new URLSearchParams(query);
+  return tool === 'canvas' && !names.has('node') ? names.get('wf') : null;
+}
+
+/** The page that is still there for a place. A second one of a workflow wouldn't know what the first has yet to send. */
+function pageAt(place: string): HTMLIFrameElement | undefined {
+  const frames = toolFrames();
+  const there = frames.filter(({ dataset }) => dataset.place === place);
+  const workflow = workflowAt(place);
+  const isSending = (frame: HTMLIFrameElement) =>
+    workflowAt(frame.dataset.place) === workflow && sendingIn([frame]).length > 0;
+  // The page in use may have come to the place by itself.
+  return there.find(({ hidden }) => !hidden) ?? there[0] ?? (workflow ? frames.find(isSending) : undefined);
+}
+
 /** Shows the page of a place: the one that is still there, unless the user wants a new one. */
 export function showFrame(
   room: HTMLElement,
@@ -56,18 +74,16 @@ export function showFrame(
   { label, src }: StudioTool,
   isNew: boolean,
 ): void {
-  const frames = toolFrames();
-  const there = isNew ? [] : frames.filter(({ dataset }) => dataset.place === place);
-  const old = there.find(({ hidden }) => !hidden) ?? there[0]; // the page in use may have come to the place by itself
+  const old = isNew ? undefined : pageAt(place);
   const frame = old ?? document.createElement('iframe');
-  for (const other of frames) if (other !== frame && !other.hidden) void putAway(other);
+  for (const other of toolFrames()) if (other !== frame && !other.hidden) void putAway(other);
   frame.hidden = false;
+  frame.dataset.place = place;
   if (old) return;
   frame.className = 'min-w-0 flex-1 border-0';
   frame.title = label;
   frame.allow = 'fullscreen; microphone; clipboard-read; clipboard-write';
   frame.src = src;
-  frame.dataset.place = place;
   room.append(frame); // it can never be moved: that would load it anew
 }
 
