@@ -3,8 +3,8 @@ import { toySpeechModel } from './toy-models.ts';
 
 /**
  * Model hubs for tests in the browser, at `/toy-hub/NAME/`, where every repository holds the toy speech model.
- * It times words if the name says "words", and repeats itself without end if it says "stuck". If it says "damaged",
- * so is the first download of the encoder.
+ * It times words if the name says "words", and repeats itself without end if it says "stuck", or writes times
+ * without words if it says "wordless". If it says "damaged", so is the first download of the encoder.
  * `/toy-hub/NAME/` itself lists what was asked for.
  */
 export function toyHub(): Plugin {
@@ -21,6 +21,7 @@ export function toyHub(): Plugin {
         const content = toySpeechModel({
           timesWords: name.includes('words'),
           isStuck: name.includes('stuck'),
+          isWordless: name.includes('wordless'),
         })[file];
         const isDamaged = name.includes('damaged') && file.includes('encoder') && !earlier.includes(file);
         response.statusCode = content ? 200 : 404;

@@ -49,9 +49,10 @@ const encoder = () =>
   );
 
 /** For each token, the one that follows it. A sentence that ends where it began follows itself, without end. */
-function successors(language: keyof typeof SAID, isStuck: boolean) {
+function successors(language: keyof typeof SAID, { isStuck, isWordless }: SpeechModel) {
   const [begin, end] = isStuck ? ['0.00', '0.00'] : ['6.00', '10.00'];
-  const said = SAID[language].map((word) => TOKENS.indexOf(word));
+  const otherLanguage = language === 'ko' ? 'en' : 'ko';
+  const said = isWordless ? [idOf(otherLanguage)] : SAID[language].map((word) => TOKENS.indexOf(word));
   const line = [...['startoftranscript', language, 'transcribe', begin].map(idOf), ...said, idOf(end)];
   const next = (id: number) => (line.includes(id) ? line[line.indexOf(id) + 1] : undefined);
   return floats(
@@ -84,15 +85,17 @@ interface SpeechModel {
   readonly timesWords: boolean;
   /** It repeats one sentence at time 0. */
   readonly isStuck?: boolean;
+  /** Between its times stands no word, but the name of a language. */
+  readonly isWordless?: boolean;
 }
 
-const decoder = ({ timesWords, isStuck = false }: SpeechModel) =>
+const decoder = (kind: SpeechModel) =>
   model(
     input('input_ids', TYPE.int64, ['batch', 'length']),
     input('encoder_hidden_states', TYPE.float, ['batch', 1, 1]),
     output('logits', TYPE.float, ['batch', 'length', TOKENS.length]),
-    successors('ko', isStuck),
-    successors('en', isStuck),
+    successors('ko', kind),
+    successors('en', kind),
     floats('ids', [TOKENS.length], upTo(TOKENS.length)),
     floats('middlePitch', [], [-0.7]),
     floats('certainty', [], [30]),
@@ -103,7 +106,7 @@ const decoder = ({ timesWords, isStuck = false }: SpeechModel) =>
     step('isNext', 'Equal', ['next', 'ids']),
     step('oneHot', 'Cast', ['isNext'], { to: TYPE.float }),
     step('logits', 'Mul', ['oneHot', 'certainty']),
-    ...(timesWords ? attention() : []),
+    ...(kind.timesWords ? attention() : []),
   );
 
 /** The tokenizer writes each byte as a letter; those that can't be printed borrow one from 256 on. */

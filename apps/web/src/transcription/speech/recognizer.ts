@@ -73,7 +73,11 @@ export class Recognizer {
   private constructor(pipe: AutomaticSpeechRecognitionPipeline, voices: VoiceDetector) {
     this.#pipe = pipe;
     this.#voices = voices;
-    const { model } = pipe;
+    const { model, tokenizer } = pipe;
+    // A model may write two times with no word between, and the library fails at an empty text.
+    const decode = tokenizer.decode.bind(tokenizer);
+    tokenizer.decode = (tokens, options) =>
+      'length' in tokens && tokens.length === 0 ? '' : decode(tokens, options);
     const forward = model.forward.bind(model);
     model.forward = async (inputs) => {
       this.#steps++;
@@ -115,7 +119,8 @@ export class Recognizer {
       });
       // The last sentence may break off with the sound. One that the model had to be stopped in repeats itself.
       const latest = this.#steps < MOST_TOKENS ? Infinity : 0;
-      return chunks.map(({ text, timestamp: [start, end] }) => ({ text, start, end: end ?? latest }));
+      const sentences = chunks.filter(({ text }) => text);
+      return sentences.map(({ text, timestamp: [start, end] }) => ({ text, start, end: end ?? latest }));
     };
     return hearSpeech({ ...run, hear });
   }

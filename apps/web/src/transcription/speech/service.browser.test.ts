@@ -45,8 +45,8 @@ test('where nobody speaks there is nothing to write', async () => {
   expect(await service.transcribe({ audioData })).toMatchObject({ text: '', segments: [] });
 });
 
-test('a model that repeats itself comes to an end', async () => {
-  const { service } = serviceAt('stuck');
+test.for(['stuck', 'wordless'])('a model that is %s comes to an end', async (kind) => {
+  const { service } = serviceAt(kind);
   expect(await service.transcribe({ audioData: voice('ko', 3) })).toMatchObject({ text: '', segments: [] });
 });
 
