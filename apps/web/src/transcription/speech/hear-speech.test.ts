@@ -47,6 +47,21 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
     ],
   },
   {
+    what: 'short lines far apart stand where they were said, though the model wrote them as one sentence',
+    speech: [
+      [20, 21],
+      [60, 61.4],
+      [110, 111],
+    ],
+    answers: [[['Really? From Busan. Ten years.', 0, Infinity]]],
+    windows: [6.2],
+    said: [
+      ['Really?', 19.7, 21.2],
+      ['From Busan.', 59.7, 61.5],
+      ['Ten years.', 109.7, 111.3],
+    ],
+  },
+  {
     what: 'a window ends with a long pause',
     speech: [
       [10, 20],

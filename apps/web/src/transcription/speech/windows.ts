@@ -1,5 +1,6 @@
 /** What a model hears at once: pieces of the sound, one after the other. */
-import { lengthOf, type Span } from './find-speech.ts';
+import type { TranscriptionSegment } from '../caption-chunks.ts';
+import { lengthOf, overlap, type Span } from './find-speech.ts';
 import { DEFAULT_TRANSCRIPTION_SAMPLE_RATE as RATE } from './models.ts';
 
 /** Seconds. */
@@ -45,6 +46,24 @@ export function joinPieces(audio: Float32Array, pieces: readonly Span[]): Float3
     at += end - start + SEAM;
   }
   return window;
+}
+
+/** Short lines may come as one sentence though long pauses lie between them: each then gets its share of the time. */
+export function cutAtPauses(pieces: readonly Span[], one: TranscriptionSegment): TranscriptionSegment[] {
+  let at = 0;
+  const said = pieces.filter((piece) => {
+    const [start, length] = [at, lengthOf([piece])];
+    at += length + SEAM;
+    return lengthOf(overlap([{ start, end: start + length }], one)) > length / 2;
+  });
+  if (!said.some(({ start }, index) => start - Number(said[index - 1]?.end) > MOST_INEXACT)) return [one];
+  let { start } = one;
+  const secondsPerChar = (Math.min(one.end, at - SEAM) - start) / one.text.length;
+  return one.text.split(/(?<=[.,?!])(?=\s)/).map((text) => {
+    const line = { text, start, end: start + text.length * secondsPerChar };
+    start = line.end;
+    return line;
+  });
 }
 
 /** When it is said in the whole sound: a sentence or word of the window. */
