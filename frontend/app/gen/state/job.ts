@@ -12,7 +12,7 @@ import { change, ensureSession, showError, whileBusy, workspace } from './worksp
 /** Until the service has answered, only this page knows of a call. */
 let endSending: ReturnType<typeof beginSending> = () => {};
 
-/** Until the result is there the page is busy: the next step's tool would cut that short. */
+/** The last result on its way to its node. Until it is there the page is busy: the next step's tool would cut it short. */
 let homecoming: Awaited<ReturnType<typeof bringHome>>['home'];
 
 async function follow(order: Order) {
