@@ -22,6 +22,7 @@ export function toyHub(): Plugin {
           timesWords: name.includes('words'),
           isStuck: name.includes('stuck'),
           isWordless: name.includes('wordless'),
+          isOpen: name.includes('open'),
         })[file];
         const isDamaged = name.includes('damaged') && file.includes('encoder') && !earlier.includes(file);
         response.statusCode = content ? 200 : 404;

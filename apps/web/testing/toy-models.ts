@@ -49,11 +49,15 @@ const encoder = () =>
   );
 
 /** For each token, the one that follows it. A sentence that ends where it began follows itself, without end. */
-function successors(language: keyof typeof SAID, { isStuck, isWordless }: SpeechModel) {
+function successors(language: keyof typeof SAID, { isStuck, isWordless, isOpen }: SpeechModel) {
   const [begin, end] = isStuck ? ['0.00', '0.00'] : ['6.00', '10.00'];
   const otherLanguage = language === 'ko' ? 'en' : 'ko';
   const said = isWordless ? [idOf(otherLanguage)] : SAID[language].map((word) => TOKENS.indexOf(word));
-  const line = [...['startoftranscript', language, 'transcribe', begin].map(idOf), ...said, idOf(end)];
+  const line = [
+    ...['startoftranscript', language, 'transcribe', begin].map(idOf),
+    ...said,
+    ...(isOpen ? [] : [idOf(end)]),
+  ];
   const next = (id: number) => (line.includes(id) ? line[line.indexOf(id) + 1] : undefined);
   return floats(
     language,
@@ -87,6 +91,7 @@ interface SpeechModel {
   readonly isStuck?: boolean;
   /** Between its times stands no word, but the name of a language. */
   readonly isWordless?: boolean;
+  readonly isOpen?: boolean;
 }
 
 const decoder = (kind: SpeechModel) =>

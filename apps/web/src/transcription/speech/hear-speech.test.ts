@@ -13,9 +13,9 @@ const speechAt = (...spans: Span[]) =>
     return time % 10 < 0.2 ? 0.5 : 1;
   });
 
-/** A text as long as it takes to say, unless it is said in a shorter time. */
+/** A word again and again, for as long as it takes to say, unless it is said in a shorter time. */
 const say = (text: string, start: number, end: number, seconds = end - start): Sentence => [
-  text.padEnd(15 * seconds),
+  ` ${text}`.repeat((15 * seconds) / (text.length + 1)),
   start,
   end,
 ];
@@ -38,8 +38,8 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
       [60, 63],
       [110, 110.4],
     ],
-    answers: [[say('A', 0.3, 3.8), say('B', 3.8, 8.7), say('C', 9.2, Infinity, 1)]],
-    windows: [10.2],
+    answers: [[say('A', 0.3, 3.8), say('B', 4.6, 10.2), say('C', 12.2, Infinity, 1)]],
+    windows: [13.2],
     said: [
       ['A', 20, 23.5],
       ['B', 59.7, 63.3],
@@ -47,18 +47,18 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
     ],
   },
   {
-    what: 'short lines far apart stand where they were said, though the model wrote them as one sentence',
+    what: 'what is said before and after long pauses stands there, though the model wrote it as one sentence',
     speech: [
       [20, 21],
       [60, 61.4],
-      [110, 111],
+      [110, 113],
     ],
-    answers: [[['Really? From Busan. Ten years.', 0, Infinity]]],
-    windows: [6.2],
+    answers: [[['Now we add a little flour and stir it slowly', 0, Infinity]]],
+    windows: [11.2],
     said: [
-      ['Really?', 19.7, 21.2],
-      ['From Busan.', 59.7, 61.5],
-      ['Ten years.', 109.7, 111.3],
+      ['Now we add', 19.7, 21.3],
+      ['a little flour', 59.7, 61.7],
+      ['and stir it slowly', 109.7, 113.3],
     ],
   },
   {
@@ -72,8 +72,10 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
     answers: [[say('A', 0, 20.7)], [say('B', 0, 12.7)]],
     windows: [20.7, 12.7],
     said: [
-      ['A', 9.7, 30.3],
-      ['B', 32.7, 45.3],
+      ['A', 9.7, 20.3],
+      ['A', 20.7, 30.3],
+      ['B', 32.7, 35.3],
+      ['B', 35.7, 45.3],
     ],
   },
   {
@@ -102,7 +104,22 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
     ],
   },
   {
-    what: 'a sentence that was given the time of the next one is heard again with it',
+    what: 'what was missed before and after a sentence does not reach over it',
+    speech: [
+      [10, 13],
+      [20, 28],
+      [40, 43],
+    ],
+    answers: [[say('B', 5.6, 14.2)], [['Come in and sit down', 0, 9.2]]],
+    windows: [19.8, 9.2],
+    said: [
+      ['Come in and', 9.7, 13.3],
+      ['B', 19.7, 28.3],
+      ['sit down', 39.7, 43.3],
+    ],
+  },
+  {
+    what: 'a sentence that was given the time of the next one is heard again, and so is that one',
     speech: [
       [10, 13],
       [14, 18],
@@ -110,10 +127,11 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
       [50, 58],
     ],
     answers: [
-      [say('A', 0, 8.7, 3), say('C', 9.2, 17.8), say('D', 18.3, 26.9)],
-      [say('A', 0, 3.6), say('B', 4.1, 8.7)],
+      [say('A', 0, 8.7, 3), say('C', 10.7, 19.3), say('D', 21.3, 29.9)],
+      [say('A', 0, 3.6)],
+      [say('B', 0, 4.6)],
     ],
-    windows: [26.9, 8.7],
+    windows: [29.9, 3.6, 4.6],
     said: [
       ['A', 9.7, 13.3],
       ['B', 13.7, 18.3],
@@ -128,8 +146,8 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
       [30, 38],
       [50, 58],
     ],
-    answers: [[say('A', 0, 8.6, 3), say('B', 9.1, 17.7), say('C', 18.2, 26.8)], [say('Ah', 0, 2)]],
-    windows: [26.8, 8.6],
+    answers: [[say('A', 0, 8.6, 3), say('B', 10.6, 19.2), say('C', 21.2, 29.8)], [say('Ah', 0, 2)]],
+    windows: [29.8, 8.6],
     said: [
       ['A', 9.7, 18.3],
       ['B', 29.7, 38.3],
@@ -149,5 +167,6 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
     },
   });
   expect(asked).toEqual(windows);
-  expect(heard.map(({ text, start, end }) => [text.trim(), round(start), round(end)])).toEqual(said);
+  const wordsOf = (text: string) => [...new Set(text.trim().split(' '))].join(' ');
+  expect(heard.map(({ text, start, end }) => [wordsOf(text), round(start), round(end)])).toEqual(said);
 });

@@ -7,7 +7,7 @@
  */
 import type { TranscriptionSegment } from '../caption-chunks.ts';
 import { findSpeech, lengthOf, overlap, type Span, subtract } from './find-speech.ts';
-import { cutAtPauses, fillWindows, joinPieces, placeIn, WINDOW } from './windows.ts';
+import { fillWindows, joinPieces, placeIn, WINDOW } from './windows.ts';
 
 /** What a model repeated without end, or left out, it may understand in a smaller part. */
 const SMALL_WINDOW = 10;
@@ -27,7 +27,7 @@ export async function hearSpeech(input: {
     const heard: TranscriptionSegment[] = [];
     for (const [index, pieces] of windows.entries()) {
       const answer = await hear(joinPieces(audio, pieces));
-      heard.push(...answer.flatMap((one) => cutAtPauses(pieces, one)).flatMap((one) => placeIn(pieces, one)));
+      heard.push(...answer.flatMap((one) => placeIn(pieces, one)));
       onWindow?.(index + 1);
     }
     return heard;

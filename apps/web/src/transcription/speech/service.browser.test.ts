@@ -53,7 +53,9 @@ test.for(['stuck', 'wordless'])('a model that is %s comes to an end', async (kin
 test('a model without word times gives sentences, and waiting requests each their own', async () => {
   const { service } = serviceAt('sentences');
   const results = await Promise.all(
-    [voice('ko', 8), voice('en', 11)].map((audioData) => service.transcribe({ audioData })),
+    [voice('ko', 8).map((sample) => sample / 10), voice('en', 11)].map((audioData) =>
+      service.transcribe({ audioData }),
+    ),
   );
   expect(results).toMatchObject([
     {
@@ -127,4 +129,9 @@ test('a worker that cannot start fails its request, and so does an unknown model
   const audioData = voice('ko', 1);
   await expect(service.transcribe({ audioData })).rejects.toThrow('Worker not initialized');
   await expect(service.transcribe({ audioData, modelId: 'huge' })).rejects.toThrow('Unknown model: huge');
+});
+
+test('a sentence that breaks off with the sound is kept', async () => {
+  const { service } = serviceAt('open');
+  expect((await service.transcribe({ audioData: voice('ko', 8) })).text).toContain('맑아요');
 });

@@ -1,5 +1,6 @@
 /** What a model hears at once: pieces of the sound, one after the other. */
 import type { TranscriptionSegment } from '../caption-chunks.ts';
+import { splitUnspaced } from '../words.ts';
 import { lengthOf, overlap, type Span } from './find-speech.ts';
 import { DEFAULT_TRANSCRIPTION_SAMPLE_RATE as RATE } from './models.ts';
 
@@ -7,10 +8,8 @@ import { DEFAULT_TRANSCRIPTION_SAMPLE_RATE as RATE } from './models.ts';
 export const WINDOW = 30;
 /** A window is cut in its longest pause, but not before so much of it is full. */
 const LEAST_FILLED = 0.6;
-/** Quiet between two pieces: there the model ends its sentence. */
-const SEAM = 0.5;
-/** So far a sentence may seem to reach into the piece beside, unless the pause between them is shorter. */
-const MOST_INEXACT = 1.5;
+/** Seconds of quiet between two pieces: as many as in the sound, within these bounds. There the model ends its sentence. */
+const QUIET = { least: 0.5, most: 2 };
 
 export function fillWindows(speech: readonly Span[], longest: number): Span[][] {
   const windows: Span[][] = [];
@@ -26,7 +25,19 @@ export function fillWindows(speech: readonly Span[], longest: number): Span[][] 
   return window.length > 0 ? [...windows, window] : windows;
 }
 
-const measure = (pieces: readonly Span[]) => lengthOf(pieces) + SEAM * (pieces.length - 1);
+/** With the second of the window at which each piece begins. */
+function layOut(pieces: readonly Span[]) {
+  let next = 0;
+  return pieces.map((piece, index) => {
+    const at = next;
+    const pause = Number(pieces[index + 1]?.start) - piece.end;
+    next += lengthOf([piece]) + Math.min(Math.max(pause, QUIET.least), QUIET.most);
+    return { ...piece, at };
+  });
+}
+
+const measure = (pieces: readonly Span[]) =>
+  Math.max(...layOut(pieces).map(({ start, end, at }) => at + end - start));
 
 /** Before which piece. */
 function findCut(pieces: readonly Span[], least: number): number {
@@ -39,45 +50,31 @@ function findCut(pieces: readonly Span[], least: number): number {
 
 export function joinPieces(audio: Float32Array, pieces: readonly Span[]): Float32Array {
   const window = new Float32Array(Math.ceil(measure(pieces) * RATE));
-  let at = 0;
-  for (const { start, end } of pieces) {
+  for (const { start, end, at } of layOut(pieces)) {
     const from = Math.floor(start * RATE);
     window.set(audio.subarray(from, from + Math.floor((end - start) * RATE)), Math.floor(at * RATE));
-    at += end - start + SEAM;
   }
   return window;
 }
 
-/** Short lines may come as one sentence though long pauses lie between them: each then gets its share of the time. */
-export function cutAtPauses(pieces: readonly Span[], one: TranscriptionSegment): TranscriptionSegment[] {
-  let at = 0;
-  const said = pieces.filter((piece) => {
-    const [start, length] = [at, lengthOf([piece])];
-    at += length + SEAM;
-    return lengthOf(overlap([{ start, end: start + length }], one)) > length / 2;
+/**
+ * When it is said in the whole sound: a sentence or word of the window. A model may write one sentence though a long
+ * pause lies in it, so each piece gets its share of the words.
+ */
+export function placeIn(pieces: readonly Span[], one: TranscriptionSegment): TranscriptionSegment[] {
+  const said = layOut(pieces).flatMap(({ at, ...piece }) => {
+    const shift = piece.start - at;
+    return overlap([piece], { start: one.start + shift, end: one.end + shift });
   });
-  if (!said.some(({ start }, index) => start - Number(said[index - 1]?.end) > MOST_INEXACT)) return [one];
-  let { start } = one;
-  const secondsPerChar = (Math.min(one.end, at - SEAM) - start) / one.text.length;
-  return one.text.split(/(?<=[.,?!])(?=\s)/).map((text) => {
-    const line = { text, start, end: start + text.length * secondsPerChar };
-    start = line.end;
-    return line;
+  const words = one.text.split(/(?=\s\S)/).flatMap(splitUnspaced);
+  let chars = 0;
+  return said.flatMap((part) => {
+    chars += (one.text.length * lengthOf([part])) / lengthOf(said);
+    let text = '';
+    while (words[0] && words[0].length / 2 < chars) {
+      chars -= words[0].length;
+      text += words.shift();
+    }
+    return text ? [{ ...part, text }] : [];
   });
-}
-
-/** When it is said in the whole sound: a sentence or word of the window. */
-export function placeIn<Timed extends Span>(pieces: readonly Span[], one: Timed): Timed[] {
-  let at = 0;
-  const said = pieces.flatMap(({ start, end }) => {
-    const part = { start: start + Math.max(0, one.start - at), end: Math.min(end, start + one.end - at) };
-    at += end - start + SEAM;
-    return part.start < part.end ? [part] : [];
-  });
-  const [longest] = said.toSorted((a, b) => lengthOf([b]) - lengthOf([a]));
-  const isInIt = (part: Span, pause: number) =>
-    part === longest || lengthOf([part]) > Math.min(MOST_INEXACT, pause);
-  const first = said.find((part, index) => isInIt(part, Number(said[index + 1]?.start) - part.end));
-  const last = said.findLast((part, index) => isInIt(part, part.start - Number(said[index - 1]?.end)));
-  return first && last ? [{ ...one, start: first.start, end: last.end }] : [];
 }
