@@ -54,7 +54,7 @@ const TYPES: Record<string, string> = {
   '.wasm': 'application/wasm',
 };
 
-/** Texts are drawn in two weights; the stylesheet has nine, each in an older format too. */
+/** Texts are drawn in two weights; a stylesheet can have nine, each in an older format too. */
 const withUsedFonts = (css: string): string =>
   (css.match(/@font-face \{[^}]*font-weight: (?:400|700);[^}]*\}/g) ?? [])
     .join('\n')
@@ -83,7 +83,7 @@ export function packageFiles(): Plugin {
     },
     transform: {
       order: 'pre',
-      filter: { id: /pretendard-dynamic-subset\.css/ },
+      filter: { id: /(?:pretendard-dynamic-subset|fontsource.*)\.css/ },
       handler: (css) => ({ code: withUsedFonts(css), map: null }),
     },
     generateBundle() {

@@ -21,28 +21,54 @@ interface RecommendedFont {
   /** Shown beside the family. */
   readonly note: string;
   readonly weights: readonly number[];
-  /** The font comes with the editor; others come from the stylesheet service. */
-  readonly stylesheet?: () => Promise<string>;
+  /** They come with the editor; those of other fonts come from the stylesheet service. */
+  readonly stylesheets: () => Promise<{ default: string }>[];
 }
 
 /**
- * One file per range of characters and weight. The variable font of the pages won't do: the strokes of its letters
- * overlap, and an outline would run through them.
+ * One file per range of characters and weight. Variable fonts won't do, nor what was made from them: the strokes of
+ * their letters overlap, and an outline would run through them. So Noto Sans KR stays at the version before.
  */
-const pretendardStylesheet = async (): Promise<string> =>
-  (await import('pretendard/dist/web/static/pretendard-dynamic-subset.css?inline')).default;
-
 export const RECOMMENDED_FONTS: readonly RecommendedFont[] = [
   {
     family: 'Pretendard',
     note: '본문·자막 기본',
     weights: [400, 500, 700],
-    stylesheet: pretendardStylesheet,
+    stylesheets: () => [import('pretendard/dist/web/static/pretendard-dynamic-subset.css?inline')],
   },
-  { family: 'Noto Sans KR', note: '본문', weights: [400, 700] },
-  { family: 'Nanum Gothic', note: '본문', weights: [400, 700] },
-  { family: 'Nanum Myeongjo', note: '명조·내레이션', weights: [400, 700] },
-  { family: 'Black Han Sans', note: '두꺼운 제목', weights: [400] },
+  {
+    family: 'Noto Sans KR',
+    note: '본문',
+    weights: [400, 700],
+    stylesheets: () => [
+      import('@fontsource/noto-sans-kr/400.css?inline'),
+      import('@fontsource/noto-sans-kr/700.css?inline'),
+    ],
+  },
+  {
+    family: 'Nanum Gothic',
+    note: '본문',
+    weights: [400, 700],
+    stylesheets: () => [
+      import('@fontsource/nanum-gothic/400.css?inline'),
+      import('@fontsource/nanum-gothic/700.css?inline'),
+    ],
+  },
+  {
+    family: 'Nanum Myeongjo',
+    note: '명조·내레이션',
+    weights: [400, 700],
+    stylesheets: () => [
+      import('@fontsource/nanum-myeongjo/400.css?inline'),
+      import('@fontsource/nanum-myeongjo/700.css?inline'),
+    ],
+  },
+  {
+    family: 'Black Han Sans',
+    note: '두꺼운 제목',
+    weights: [400],
+    stylesheets: () => [import('@fontsource/black-han-sans/400.css?inline')],
+  },
 ];
 
 export const recommendedFont = ({ family }: { family: string }): RecommendedFont | undefined =>
@@ -80,11 +106,12 @@ const stylesheets = new Map<string, Promise<void>>();
 function attachStylesheet(family: string, weights: readonly number[]): Promise<void> {
   const known = stylesheets.get(family);
   if (known) return known;
-  const own = recommendedFont({ family })?.stylesheet;
+  const own = recommendedFont({ family })?.stylesheets();
   const address = serviceAddress(family, weights);
   const attached = own
-    ? own().then((css) => {
-        document.head.append(Object.assign(document.createElement('style'), { textContent: css }));
+    ? Promise.all(own).then((sheets) => {
+        const textContent = sheets.map((sheet) => sheet.default).join('\n');
+        document.head.append(Object.assign(document.createElement('style'), { textContent }));
       })
     : new Promise<void>((resolve) => {
         if (!address) return resolve();

@@ -78,8 +78,8 @@ describe('a text', () => {
 });
 
 describe('fonts', () => {
-  const korean = (content: string) =>
-    buildTextLayoutParamsFromElement({ element: { params: { fontFamily: 'Pretendard', content } } });
+  const korean = (content: string, fontFamily = 'Pretendard') =>
+    buildTextLayoutParamsFromElement({ element: { params: { fontFamily, content } } });
 
   beforeAll(async () => {
     await loadFonts({ families: ['Arial', 'Pretendard'] });
@@ -89,20 +89,25 @@ describe('fonts', () => {
     vi.unstubAllEnvs();
   });
 
-  it('brings the default font along, with the characters that a text needs', async () => {
-    expect(await loadFullFont({ family: 'Pretendard' })).toBe(true);
-    const text = korean('처음 보는 뷁 글자');
+  it.each(pickerFontNames())('brings %s along, with the characters that a text needs', async (family) => {
+    expect(await loadFullFont({ family })).toBe(true);
+    const text = korean('처음 보는 뷁 글자', family);
     expect(isTextFontReady({ text })).toBe(false);
     await loadTextFont({ text });
     expect(isTextFontReady({ text })).toBe(true);
-    const width = (family: string) => measure({ ...text, fontFamily: family }).block.maxWidth;
-    expect(width('Pretendard')).not.toBe(width('Arial'));
+    const width = (fontFamily: string) => measure({ ...text, fontFamily }).block.maxWidth;
+    expect(width(family)).not.toBe(width('Arial'));
   });
 
-  it.each(['normal', 'bold'] as const)(
-    'outlines %s Korean letters along their edges only',
-    async (fontWeight) => {
-      const text = { ...korean('행복한 여행 가는 날'), fontWeight, fontSize: 20 };
+  it.each([
+    ['normal', 'Pretendard'],
+    ['bold', 'Pretendard'],
+    ['normal', 'Noto Sans KR'],
+    ['bold', 'Noto Sans KR'],
+  ] as const)(
+    'outlines %s Korean letters of %s along their edges only, not where their strokes meet',
+    async (fontWeight, family) => {
+      const text = { ...korean('행복한 여행 가는 날', family), fontWeight, fontSize: 20 };
       await loadTextFont({ text });
       const layout = measureTextLayout({ text, canvasHeight: 900, ctx: getTextMeasurementContext() });
       const draw = (paint: (context: OffscreenCanvasRenderingContext2D) => void) => {
