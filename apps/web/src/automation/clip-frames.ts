@@ -2,7 +2,7 @@ import type { VideoElement } from '../model/elements/types.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import { videoCache } from '../storage/video-cache.ts';
 import type { ClipSource } from './clip-job.ts';
-import { toSourceSeconds } from './clip-time.ts';
+import { toClipSeconds, toSourceSeconds } from './clip-time.ts';
 
 export interface ClipFrame {
   readonly picture: CanvasImageSource;
@@ -10,7 +10,13 @@ export interface ClipFrame {
   readonly height: number;
 }
 
-export type ReadFrame = (input: { time: number }) => Promise<ClipFrame | null>;
+interface ShownFrame extends ClipFrame {
+  /** When the clip begins and ceases to show it. */
+  readonly start: number;
+  readonly end: number;
+}
+
+export type ReadFrame = (input: { time: number }) => Promise<ShownFrame | null>;
 
 /**
  * Lends a decoder of its own to a tool, so that the preview reads on undisturbed. Times count as if the clip played
@@ -30,7 +36,14 @@ export async function withClipFrames<Result>(
           ? toSourceSeconds(forwards, time)
           : freezeSourceTime / TICKS_PER_SECOND;
       const frame = await videoCache.getFrameAt({ ...reader, ...source, time: sourceSeconds });
-      return frame && { picture: frame.videoFrame ?? frame.canvas, width: frame.width, height: frame.height };
+      if (!frame) return null;
+      const { videoFrame, canvas, width, height, timestamp, duration } = frame;
+      const start = timestamp - (source.firstTimestamp ?? 0);
+      return {
+        ...{ picture: videoFrame ?? canvas, width, height },
+        start: toClipSeconds(forwards, start),
+        end: toClipSeconds(forwards, start + duration),
+      };
     });
   } finally {
     videoCache.closeReader(reader);

@@ -1,5 +1,5 @@
 /** Finds cuts by how much the colours of small pictures differ from one to the next. */
-import { EPSILON } from '../clip-time.ts';
+import { EPSILON, TOUCH_SECONDS } from '../clip-time.ts';
 import { MIN_SCENE_SECONDS } from './shot-ranges.ts';
 
 /** One number from 0 to 1 for each pixel. */
@@ -78,4 +78,29 @@ export function findSceneCuts(input: {
     if (time - (cuts.at(-1) ?? frames[0]?.time ?? 0) >= minSceneSeconds - EPSILON) cuts.push(time);
   }
   return cuts;
+}
+
+export interface TimedFrame {
+  readonly signature: FrameSignature;
+  /** The next frame begins here. */
+  readonly end: number;
+}
+
+/** The frame with which the new shot begins: of those between two samples, the one that differs most from the last. */
+export async function findFirstFrame(input: {
+  /** The last sample of the old shot, and the first of the new one. */
+  from: number;
+  cut: number;
+  readFrame: (time: number) => Promise<TimedFrame | null>;
+}): Promise<number> {
+  const { from, cut, readFrame } = input;
+  let best = { time: cut, distance: 0 };
+  for (let last = await readFrame(from); last && last.end <= cut + TOUCH_SECONDS; ) {
+    const next = await readFrame(last.end + TOUCH_SECONDS);
+    if (!next || next.signature.time <= last.signature.time) break;
+    const distance = distanceOf(last.signature, next.signature);
+    if (distance > best.distance) best = { time: next.signature.time, distance };
+    last = next;
+  }
+  return best.time;
 }

@@ -6,7 +6,7 @@ import { type ClipSource, type ClipToolInput, isFilm, runClipJob } from '../clip
 import { mirrored, secondsOf } from '../clip-time.ts';
 import { SplitScenesCommand } from '../cut-clip.ts';
 import { createShrinker } from '../shrinker.ts';
-import { type FrameSignature, findSceneCuts, toSignature } from './color-cuts.ts';
+import { type FrameSignature, findFirstFrame, findSceneCuts, toSignature } from './color-cuts.ts';
 import { cutsToRanges } from './shot-ranges.ts';
 
 const DEFAULT_SAMPLE_SECONDS = 0.2;
@@ -63,11 +63,21 @@ async function findCuts(element: VideoElement, source: ClipSource | undefined): 
 
 async function detectColorCuts(durationSeconds: number, readFrame: ReadFrame): Promise<number[] | null> {
   const shrink = createShrinker({ width: SIGNATURE_WIDTH, height: SIGNATURE_HEIGHT });
+  const read = async (time: number) => {
+    const frame = await readFrame({ time });
+    return frame && { ...frame, signature: toSignature(frame.start, (await shrink(frame.picture)).data) };
+  };
   const frames: FrameSignature[] = [];
   for (let index = 0; index * DEFAULT_SAMPLE_SECONDS < durationSeconds; index++) {
     const time = index * DEFAULT_SAMPLE_SECONDS;
-    const frame = await readFrame({ time });
-    if (frame) frames.push(toSignature(time, (await shrink(frame.picture)).data));
+    const frame = await read(time);
+    if (frame) frames.push({ ...frame.signature, time });
   }
-  return frames.length < 2 ? null : findSceneCuts({ frames });
+  if (frames.length < 2) return null;
+  const cuts: number[] = [];
+  for (const cut of findSceneCuts({ frames })) {
+    const from = frames.findLast(({ time }) => time < cut)?.time ?? cut;
+    cuts.push(await findFirstFrame({ from, cut, readFrame: read }));
+  }
+  return cuts;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findSceneCuts, rgbToHsv, toSignature } from './color-cuts.ts';
+import { findFirstFrame, findSceneCuts, rgbToHsv, toSignature } from './color-cuts.ts';
 import { pickCuts } from './model-cuts.ts';
 import { cutsToRanges } from './shot-ranges.ts';
 
@@ -12,6 +12,15 @@ test.for([
 ])('cuts by colours: $it', ({ greys, cuts }) => {
   const frames = greys.map((grey, index) => toSignature(index / 5, [grey, grey, grey, 255]));
   expect(findSceneCuts({ frames })).toEqual(cuts);
+});
+
+test.for([0.64, 0.72, 0.8])('a cut at %s s between two samples is found to the frame', async (change) => {
+  const readFrame = async (time: number) => {
+    const frame = Math.floor(time * 25 + 1e-6);
+    const grey = frame / 25 < change ? 20 + frame : 200 - frame;
+    return { signature: toSignature(frame / 25, [grey, grey, grey, 255]), end: (frame + 1) / 25 };
+  };
+  expect(await findFirstFrame({ from: 0.6, cut: 0.8, readFrame })).toBe(change);
 });
 
 test('hue runs round a circle', () => {

@@ -142,11 +142,11 @@ function serveShotModel(answer: () => Promise<Response>) {
 const SLOW_AND_TRIMMED = { trimStart: seconds(0.55), retime: { rate: 0.5, maintainPitch: false } };
 
 test.for([
-  { by: 'colours', model: null, cuts: [1.2, 3.2] },
-  { by: 'colours, reversed', model: null, more: { reversed: true }, cuts: [1.8, 3.8] },
-  { by: 'colours, slow and trimmed', model: null, more: SLOW_AND_TRIMMED, length: 6, cuts: [1.2, 5.2] },
+  { by: 'colours', model: null, cuts: [1.1, 3.1] },
+  { by: 'colours, reversed', model: null, more: { reversed: true }, cuts: [1.9, 3.9] },
+  { by: 'colours, slow and trimmed', model: null, more: SLOW_AND_TRIMMED, length: 6, cuts: [1.1, 5.1] },
   { by: 'the model', model: toyShotModel(), cuts: [1.1, 3.1] },
-  { by: 'colours, as the model is damaged', model: 'no model', cuts: [1.2, 3.2] },
+  { by: 'colours, as the model is damaged', model: 'no model', cuts: [1.1, 3.1] },
 ])('a film is split at its shots by $by', async ({ model, more, length = 5, cuts }) => {
   const [first = 0, second = 0] = cuts;
   const closeReader = vi.spyOn(videoCache, 'closeReader');
