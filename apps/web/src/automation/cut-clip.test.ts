@@ -4,6 +4,7 @@ import { key } from '../../testing/keyframes.ts';
 import { getChannelValueAtTime } from '../model/animation/channels.ts';
 import type { LeafChannel } from '../model/animation/types.ts';
 import type { TrackElement } from '../model/elements/types.ts';
+import { buildEmptyTrack } from '../model/project/tracks.ts';
 import { buildKeptPieces, RemoveSilenceCommand } from './cut-clip.ts';
 
 const keptRanges = [
@@ -78,4 +79,48 @@ test.for([false, true])('later clips follow once, by the time removed; ripple ed
   ]);
   editor.command.undo();
   expect(editor.scenes.getActiveScene().tracks).toBe(tracks);
+});
+
+test('captions and the separated sound lose the same moments as their film; music stays', async () => {
+  const { editor } = await editorWith(clip('a', { from: 0, to: 10 }, { isSourceAudioEnabled: false }));
+  const { tracks } = editor.scenes.getActiveScene();
+  const { hidden: _, ...sound } = clip('sound', { from: 0, to: 10 });
+  const soundTrack = (id: string, mediaId: string) => ({
+    ...buildEmptyTrack({ id, type: 'audio' }),
+    elements: [{ ...sound, id, mediaId, type: 'audio', sourceType: 'upload' } as const],
+  });
+  const caption = (from: number, to: number) => {
+    const { mediaId: _, ...text } = clip(`${from}`, { from, to });
+    return { ...text, type: 'text', name: `Caption ${from}` } as const;
+  };
+  const captions = {
+    ...buildEmptyTrack({ id: 'captions', type: 'text' }),
+    elements: [caption(1.5, 4.5), caption(5, 6), caption(8, 9), caption(12, 13)],
+  };
+  const scene = {
+    ...tracks,
+    overlay: [captions],
+    audio: [soundTrack('own', 'film'), soundTrack('music', 'song')],
+  };
+  editor.timeline.updateTracks(scene);
+  const ref = { trackId: tracks.main.id, elementId: 'a' };
+  const kept = [
+    { start: 1, end: 2 },
+    { start: 4, end: 7 },
+  ];
+  editor.command.execute({ command: new RemoveSilenceCommand({ ...ref, keptRanges: kept }) });
+  const after = editor.scenes.getActiveScene().tracks;
+  const spans = (elements: readonly TrackElement[] = []) =>
+    elements.map(({ startTime, duration }) => [startTime / seconds(1), (startTime + duration) / seconds(1)]);
+  expect(spans(after.overlay[0]?.elements)).toEqual([
+    [0.5, 1.5],
+    [2, 3],
+    [6, 7],
+  ]);
+  const trims = (elements: readonly TrackElement[] = []) => elements.map(({ trimStart }) => trimStart);
+  expect(spans(after.audio[0]?.elements)).toEqual(spans(after.main.elements));
+  expect(trims(after.audio[0]?.elements)).toEqual(trims(after.main.elements));
+  expect(after.audio[1]).toBe(scene.audio[1]);
+  editor.command.undo();
+  expect(editor.scenes.getActiveScene().tracks).toBe(scene);
 });
