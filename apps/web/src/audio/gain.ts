@@ -42,7 +42,7 @@ export function resolveEffectiveAudioGain(input: {
     baseValue: getElementVolume({ element }),
     animations: element.animations,
     propertyPath: 'volume',
-    localTime: ticks,
+    localTime: ticks - (gainRamp?.clipStart ?? 0),
   });
   return 10 ** (clampDb(volume) / 20) * evalOpacityRamp({ ramp: gainRamp, localTime: ticks });
 }

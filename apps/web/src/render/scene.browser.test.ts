@@ -98,6 +98,32 @@ describe('a transition', () => {
     expect(frame.at(240, 90)).toEqual(near(...right));
   });
 
+  it('fades what a clip of another shape leaves bare, and the blurred backdrops with it', async () => {
+    const elements = [
+      clip('image', [0, 4], { 'transform.scaleY': 0.5 }, { mediaId: 'red', ...into('dissolve') }),
+      clip('image', [4, 8], {}, { mediaId: 'square' }),
+    ];
+    const onBlack = draw(sceneTracks(elements));
+    const colors = [];
+    for (const seconds of [3.4, 4, 4.4, 4.5]) colors.push((await onBlack(seconds)).at(20, 90));
+    expect(colors).toEqual([near(255, 0, 0), near(128, 0, 0), near(26, 0, 0), near(0, 0, 0)]);
+    const middle = await onBlack(4);
+    expect([middle.at(160, 90), middle.at(160, 20)]).toEqual([near(128, 0, 128), near(0, 0, 128)]);
+    const onBlur = draw(sceneTracks(elements), { background: { type: 'blur', blurIntensity: 1 } });
+    expect((await onBlur(4)).at(20, 20)).toEqual(near(128, 0, 128));
+  });
+
+  it('leaves the keys of the clip after it at their times', async () => {
+    const keys = [key(0, 1), key(TICKS_PER_SECOND, 0)];
+    const render = draw(
+      sceneTracks([
+        clip('image', [0, 4], {}, { mediaId: 'red', ...into('dissolve') }),
+        clip('image', [4, 8], {}, { mediaId: 'lime', animations: { opacity: { keys } } }),
+      ]),
+    );
+    expect((await render(4.75)).at(160, 90)).toEqual(near(0, 64, 0));
+  });
+
   it('shows the film that the clip would have shown, forwards and backwards', async () => {
     const film = (from: number, to: number, more: object) =>
       clip('video', [from, to], {}, { mediaId: 'film', sourceDuration: 4 * TICKS_PER_SECOND, ...more });

@@ -11,6 +11,9 @@ const one: TransitionCurve = () => 1;
 const fadeIn = { outgoingOpacity: one, incomingOpacity: clamp01 };
 const cut = { outgoingOpacity: one, incomingOpacity: one };
 
+export const comesInOver = ({ outgoingOpacity, offset }: TransitionDefinition): boolean =>
+  outgoingOpacity === one && !offset;
+
 /** Out in the first half, in in the second. */
 const throughColour = {
   outgoing: (p: number) => clamp01(1 - 2 * p),

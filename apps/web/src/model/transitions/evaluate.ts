@@ -1,5 +1,10 @@
 import type { MediaTime } from '../time/types.ts';
-import type { TransitionGeometry, TransitionGeometryTrack, TransitionRamp } from './types.ts';
+import type {
+  TransitionCover,
+  TransitionGeometry,
+  TransitionGeometryTrack,
+  TransitionRamp,
+} from './types.ts';
 
 /** Recognised by identity: the clip has no geometry at all. */
 export const NEUTRAL_TRANSITION_GEOMETRY: TransitionGeometry = { offsetX: 0, offsetY: 0, scale: 1, blur: 0 };
@@ -21,6 +26,17 @@ export function evalOpacityRamp({
     factor *= segment.curve((localTime - segment.start) / (segment.end - segment.start));
   }
   return factor;
+}
+
+export function evalTransitionCover(input: {
+  ramp?: TransitionRamp;
+  localTime: MediaTime;
+}): TransitionCover | undefined {
+  const { ramp, localTime } = input;
+  const segment = ramp?.segments.find((one) => one.coverRole && contains(one, localTime));
+  if (!segment?.coverRole) return undefined;
+  const { coverRole: role, start, end } = segment;
+  return { role, progress: (localTime - start) / (end - start) };
 }
 
 export function evalTransitionGeometry(input: {

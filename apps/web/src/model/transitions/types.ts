@@ -56,7 +56,19 @@ interface TransitionSegment {
 
 /** Factors on opacity or gain over time. */
 export interface TransitionRamp {
-  readonly segments: readonly (TransitionSegment & { readonly curve: TransitionCurve })[];
+  /** Where the clip itself begins, and with it the times of its keys. */
+  readonly clipStart?: MediaTime;
+  readonly segments: readonly (TransitionSegment & {
+    readonly curve: TransitionCurve;
+    /** Given where the incoming clip comes in over the outgoing one, and that one stays as it is. */
+    readonly coverRole?: TransitionRole;
+  })[];
+}
+
+/** A clip at a moment at which one comes in over the other. */
+export interface TransitionCover {
+  readonly role: TransitionRole;
+  readonly progress: number;
 }
 
 export interface TransitionGeometryTrack {

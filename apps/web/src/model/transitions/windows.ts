@@ -3,7 +3,7 @@ import { getTimelineDurationForSourceSpan } from '../elements/retime.ts';
 import { getTrimsOfPart } from '../elements/source-span.ts';
 import type { AudioElement, ImageElement, TrackElement, VideoElement } from '../elements/types.ts';
 import type { MediaTime } from '../time/types.ts';
-import { getTransitionDefinition } from './definitions.ts';
+import { comesInOver, getTransitionDefinition } from './definitions.ts';
 import type {
   ElementTransition,
   TransitionDefinition,
@@ -108,7 +108,11 @@ export function resolveTrackTransitions(input: {
       channel === 'audio'
         ? { outgoing: definition.outgoingGain, incoming: definition.incomingGain }
         : { outgoing: definition.outgoingOpacity, incoming: definition.incomingOpacity };
-    const ramp = { segments: [...(window.ramp?.segments ?? []), { ...times, curve: curves[role] }] };
+    const coverRole = comesInOver(definition) ? role : undefined;
+    const ramp = {
+      clipStart: window.extendStart,
+      segments: [...(window.ramp?.segments ?? []), { ...times, curve: curves[role], coverRole }],
+    };
     const geometry =
       channel === 'video' && changesPicture(definition)
         ? { segments: [...(window.geometry?.segments ?? []), { ...times, role, definition }] }

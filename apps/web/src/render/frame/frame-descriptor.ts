@@ -1,4 +1,6 @@
 import type { FrameDescriptor, FrameItem, LayerItem, LayerTransform } from '../../core/frame.ts';
+import { clamp } from '../../lib/numbers.ts';
+import { turn } from '../../lib/points.ts';
 import type { ElementTransform } from '../../model/elements/transform.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../../model/graphics/registry.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
@@ -21,13 +23,15 @@ import {
 } from '../scene/nodes.ts';
 import { drawCssBackground } from './css-background.ts';
 import type { FrameTexture } from './frame-types.ts';
-import { buildMaskTextures, findMask } from './mask-texture.ts';
+import { buildBoxTexture, buildMaskTextures, findMask } from './mask-texture.ts';
 import { findTextBox } from './text-box.ts';
 import { describeText, drawTextInFrame } from './text-node.ts';
 
 interface FrameContext extends RenderPlace {
   readonly items: FrameItem[];
   readonly textures: FrameTexture[];
+  /** The clip over which the next one comes in. */
+  outgoing?: LayerItem;
 }
 
 const fullCanvas = ({ width, height }: CanvasSize): LayerTransform => ({
@@ -77,7 +81,7 @@ function addEffectLayer({ resolved }: EffectLayerNode, _path: string, { items }:
 /** The picture covers the whole frame before it is blurred. */
 function addBlurBackground({ resolved }: BlurBackgroundNode, path: string, context: FrameContext): void {
   if (!resolved) return;
-  const { backdrop, passes } = resolved;
+  const { backdrop, opacity, passes } = resolved;
   const { frame } = context;
   const cover = Math.max(frame.width / backdrop.width, frame.height / backdrop.height);
   const transform = {
@@ -86,7 +90,7 @@ function addBlurBackground({ resolved }: BlurBackgroundNode, path: string, conte
     height: backdrop.height * cover,
   };
   const texture: FrameTexture = { kind: 'external', id: `${path}:blur-background`, ...backdrop };
-  addLayer(context, texture, { transform, effectPassGroups: passes.length > 0 ? [passes] : [] });
+  addLayer(context, texture, { transform, opacity, effectPassGroups: passes.length > 0 ? [passes] : [] });
 }
 
 function addText({ params, resolved }: TextNode, path: string, context: FrameContext): void {
@@ -133,11 +137,46 @@ function placeLayer(
   };
 }
 
+/** Whether nothing of a layer can be seen in the frame but what lies behind a box. */
+function covers(box: LayerTransform, layer: LayerTransform, frame: CanvasSize): boolean {
+  const within = (value: number, end: number) => clamp({ value, min: 0, max: end });
+  return [-0.5, 0.5].every((across) =>
+    [-0.5, 0.5].every((down) => {
+      const corner = turn(across * layer.width, down * layer.height, layer.rotationDegrees);
+      const x = within(layer.centerX + corner.x, frame.width) - box.centerX;
+      const y = within(layer.centerY + corner.y, frame.height) - box.centerY;
+      const inBox = turn(x, y, -box.rotationDegrees);
+      return Math.abs(inBox.x) <= box.width / 2 + 1 && Math.abs(inBox.y) <= box.height / 2 + 1;
+    }),
+  );
+}
+
+/**
+ * What an incoming clip leaves bare of the outgoing one fades away meanwhile. Behind the incoming clip the outgoing one
+ * stays whole: it is drawn once more there.
+ */
+function fadeBare(incoming: LayerTransform, progress: number, path: string, context: FrameContext): void {
+  const { items, textures, frame, outgoing } = context;
+  if (!outgoing || items.at(-1) !== outgoing || progress === 0) return;
+  if (covers(incoming, outgoing.transform, frame)) return;
+  const box = buildBoxTexture(path, incoming, frame);
+  const bare = outgoing.opacity * (1 - progress);
+  const opacity = (outgoing.opacity - bare) / (1 - bare);
+  const mask = { textureId: box.id, feather: 0, inverted: false };
+  textures.push(box);
+  items.splice(-1, 1, { ...outgoing, opacity: bare }, { ...outgoing, opacity, mask });
+}
+
 function addVisual(node: VisualNode, path: string, context: FrameContext): void {
   const { params, resolved } = node;
   const picture = pictureOf(node);
   if (!resolved || !picture) return;
   const transform = placeLayer(resolved.transform, picture, context);
+  const { transitionCover: cover, transitionScale: scale = 1 } = resolved;
+  if (cover?.role === 'incoming') {
+    const whole = { ...transform, width: transform.width / scale, height: transform.height / scale };
+    fadeBare(whole, cover.progress, path, context);
+  }
   const found = findMask(params.masks, resolved.transitionMask);
   const mask = found && buildMaskTextures({ mask: found, path, box: transform, place: context });
   addLayer(
@@ -151,6 +190,9 @@ function addVisual(node: VisualNode, path: string, context: FrameContext): void 
       mask: mask?.layerMask ?? null,
     },
   );
+  const item = context.items.at(-1);
+  const isWhole = item?.type === 'layer' && !mask && item.blendMode === 'normal';
+  context.outgoing = cover?.role === 'outgoing' && isWhole ? item : undefined;
   if (mask) context.textures.push(mask.body);
   if (mask?.outline) addLayer(context, mask.outline);
 }

@@ -47,6 +47,22 @@ const getBoxMatrix = (box: LayerTransform, scale: RenderScale): DOMMatrix =>
     .translate(-box.width / 2, -box.height / 2)
     .scale(scale.x, scale.y);
 
+/** A mask that shows what lies behind a layer's box. */
+export const buildBoxTexture = (path: string, box: LayerTransform, frame: CanvasSize): RenderedTexture => ({
+  kind: 'rendered',
+  id: `${path}:box`,
+  contentHash: `box:${JSON.stringify([box, frame])}`,
+  ...{ width: frame.width, height: frame.height },
+  draw: (ctx) => {
+    const { a, b, c, d, e, f } = getBoxMatrix(box, { x: 1, y: 1 });
+    ctx.save();
+    ctx.transform(a, b, c, d, e, f);
+    ctx.fillStyle = 'white';
+    ctx.fillRect(0, 0, box.width, box.height);
+    ctx.restore();
+  },
+});
+
 /** The pixels of the frame within which a mask and its soft edge lie. */
 function getMaskReach(hull: readonly Point[], feather: number, frame: CanvasSize): Box {
   const { min, max } = getExtent(hull);

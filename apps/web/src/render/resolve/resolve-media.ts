@@ -6,6 +6,7 @@ import { getSourceTimeAtClipTime } from '../../model/elements/retime.ts';
 import { getTimeJustBefore } from '../../model/elements/source-span.ts';
 import { mediaTimeToSeconds, roundMediaTime } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
+import { evalOpacityRamp } from '../../model/transitions/evaluate.ts';
 import { type DecodedVideoFrame, videoCache } from '../../storage/video-cache.ts';
 import type { ClipPicture } from '../picture.ts';
 import { getDrawnSize } from '../render-size.ts';
@@ -66,17 +67,17 @@ function getShownSourceTime(params: SourceParams, localTime: MediaTime): number 
 async function resolveClipPicture(
   params: VideoNode['params'] | ImageNode['params'],
   whole: ClipPicture,
-  localTime: MediaTime,
+  nodeTime: MediaTime,
   context: ResolveContext,
 ) {
   const { pictureStages: stages, animations } = params;
   const size = getCroppedSize(whole.original ?? whole, stages.crop);
-  const state = resolveVisualState(params, size, localTime, context);
+  const state = resolveVisualState(params, size, nodeTime, context);
   const shown = getDrawnSize(size, state.transform, context);
   const picture = await runPictureStages({
     picture: drawSharp(whole, { size, shown }),
     stages,
-    moment: { localTime, animations },
+    moment: { localTime: state.localTime, animations },
     shownSize: context.isDraft ? shown : undefined,
   });
   return { ...state, picture: drawTransitionDip(picture, state.transitionDip) };
@@ -142,5 +143,5 @@ export async function resolveBlurBackground(
     shownSize: context.isDraft ? context.frame : undefined,
   });
   const passes = buildIntensityBlurPasses({ intensity: params.blurIntensity, ...context.frame });
-  return { backdrop, passes };
+  return { backdrop, passes, opacity: evalOpacityRamp({ ramp: params.opacityRamp, localTime }) };
 }

@@ -11,7 +11,11 @@ import type { EffectInstance } from '../../model/effects/types.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
-import { evalOpacityRamp, evalTransitionGeometry } from '../../model/transitions/evaluate.ts';
+import {
+  evalOpacityRamp,
+  evalTransitionCover,
+  evalTransitionGeometry,
+} from '../../model/transitions/evaluate.ts';
 import { getDrawnSize, type RenderPlace } from '../render-size.ts';
 import type { ResolvedVisualState, VisualParams } from '../scene/nodes.ts';
 import { buildWipeMask } from './wipe-mask.ts';
@@ -71,13 +75,14 @@ export function resolveClipEffects(input: {
 export function resolveVisualState(
   params: VisualParams,
   source: CanvasSize,
-  localTime: MediaTime,
+  nodeTime: MediaTime,
   context: ResolveContext,
 ): ResolvedVisualState {
   const { frame, scale } = context;
-  const { animations, effects } = params;
+  const { animations, effects, opacityRamp: ramp } = params;
+  const localTime = nodeTime - (ramp?.clipStart ?? 0);
   const base = resolveTransformAtTime({ baseTransform: params.transform, animations, localTime });
-  const geometry = evalTransitionGeometry({ geometry: params.transitionGeometry, localTime });
+  const geometry = evalTransitionGeometry({ geometry: params.transitionGeometry, localTime: nodeTime });
   const transform = {
     ...base,
     scaleX: base.scaleX * geometry.scale,
@@ -96,7 +101,9 @@ export function resolveVisualState(
     transform,
     opacity:
       resolveOpacityAtTime({ baseOpacity: params.opacity, animations, localTime }) *
-      evalOpacityRamp({ ramp: params.opacityRamp, localTime }),
+      evalOpacityRamp({ ramp, localTime: nodeTime }),
+    transitionCover: evalTransitionCover({ ramp, localTime: nodeTime }),
+    transitionScale: geometry.scale,
     transitionMask: geometry.wipe && buildWipeMask({ wipe: geometry.wipe }),
     transitionBlendMode: geometry.blendMode,
     transitionDip: geometry.dip,

@@ -7,6 +7,7 @@ import type {
 } from '../../model/elements/types.ts';
 import type { CanvasSize, MediaAsset, ProjectBackground, SceneTracks } from '../../model/project/types.ts';
 import type { MediaTime } from '../../model/time/types.ts';
+import { dissolveTransition } from '../../model/transitions/definitions.ts';
 import type { TransitionWindow } from '../../model/transitions/types.ts';
 import { extendedNodeWindow, resolveTrackTransitions } from '../../model/transitions/windows.ts';
 import { readBackdropStages, readPictureStages } from '../stages/picture-stages.ts';
@@ -151,17 +152,30 @@ function elementNode(
   return new GraphicNode(() => ({ ...readLook(element), ...span, definitionId, params, masks }), span);
 }
 
+/** Whatever way the clips go, their backdrops lie still: one dissolves into the next, or both go through black. */
+function withBackdropTransition(element: VideoElement | ImageElement) {
+  const { transitionOut } = element;
+  if (!transitionOut || transitionOut.type === 'fade-to-black') return element;
+  return { ...element, transitionOut: { ...transitionOut, type: dissolveTransition.type } };
+}
+
 function backgroundNodes(context: SceneContext): BaseNode[] {
   const { background, tracks } = context;
   if (background.type === 'color') {
     return background.color === 'transparent' ? [] : [new ColorNode({ color: background.color })];
   }
   if (tracks.main.hidden) return [];
-  return listDrawnElements(tracks.main).flatMap((element) => {
-    if (!isMedia(element)) return [];
+  const elements = listDrawnElements(tracks.main).filter(isMedia);
+  const windows = resolveTrackTransitions({ elements: elements.map(withBackdropTransition) });
+  return elements.flatMap((element) => {
     const asset = drawableAsset(element, context);
     if (!asset || asset.type === 'audio') return [];
-    const span = ownSpan(element);
+    const {
+      ramp,
+      geometry: _still,
+      ...times
+    } = extendedNodeWindow({ element, window: windows.get(element.id) });
+    const span = { ...times, opacityRamp: ramp };
     const read = () => ({
       ...span,
       name: element.name,

@@ -13,6 +13,7 @@ import type { CanvasSize, MediaType } from '../../model/project/types.ts';
 import type { MeasuredTextElement } from '../../model/text/measure.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import type {
+  TransitionCover,
   TransitionDip,
   TransitionGeometryTrack,
   TransitionRamp,
@@ -95,9 +96,13 @@ export interface VisualParams extends NodeSpan {
 
 /** A node's looks at a time. Positions are pixels of the rendered frame. */
 export interface ResolvedVisualState {
+  /** Since the clip's own start: below 0 where a transition shows it earlier. */
   readonly localTime: MediaTime;
   readonly transform: ElementTransform;
   readonly opacity: number;
+  readonly transitionCover?: TransitionCover;
+  /** Part of the transform's. */
+  readonly transitionScale?: number;
   readonly transitionMask?: MaskInstance;
   readonly transitionBlendMode?: BlendMode;
   readonly transitionDip?: TransitionDip;
@@ -216,7 +221,7 @@ interface BlurBackgroundParams extends NodeSpan, FilmTiming {
 /** A blurred copy of a main-track clip behind everything. */
 export class BlurBackgroundNode extends BaseNode<
   BlurBackgroundParams,
-  { readonly backdrop: ClipPicture; readonly passes: readonly EffectPass[] }
+  { readonly backdrop: ClipPicture; readonly opacity: number; readonly passes: readonly EffectPass[] }
 > {}
 
 interface EffectLayerParams extends NodeTimes {

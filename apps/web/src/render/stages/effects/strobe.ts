@@ -6,7 +6,8 @@ const DUST = 1e-9;
 export const strobe: ClipEffect = {
   isIdle(values, timeSeconds) {
     const period = values.number('period');
-    const isLit = period > 0 && (timeSeconds + DUST) % period < values.number('duration');
+    const since = (timeSeconds + DUST) % period;
+    const isLit = period > 0 && (since < 0 ? since + period : since) < values.number('duration');
     return !isLit || values.share('blend') === 0;
   },
   draw(context, picture, values) {
