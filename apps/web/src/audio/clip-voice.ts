@@ -2,11 +2,14 @@ import { clampRetimeRate, shouldMaintainPitch } from '../model/elements/retime.t
 import type { AudioClip } from './clips.ts';
 import { buildAudioGainAutomation, hasAnimatedVolume } from './gain.ts';
 import { Resampler, type StereoBlock } from './resampler.ts';
-import type { SoundChunk } from './sound-source.ts';
+import type { SoundChunk, SoundSource } from './sound-source.ts';
 import { TempoChanger } from './tempo.ts';
 
 /** Enough source on both sides of a clip to interpolate its first and last samples. */
 const MARGIN_SECONDS = 0.01;
+
+/** More than a changer of tempo holds back. */
+const SILENCE_SECONDS = 0.5;
 
 /** Where a moment of the timeline lies in a mix. Clips that touch there meet without a gap or an overlap. */
 export const frameAt = (seconds: number, sampleRate: number): number => Math.round(seconds * sampleRate);
@@ -29,6 +32,22 @@ function afterSilence(length: number, samples: Float32Array): Float32Array {
   return padded;
 }
 
+/** A span of a source. Its end is followed by silence: at their own pitch, clips give their last sound only after more. */
+export async function* readForVoices(
+  source: SoundSource,
+  span: { readonly from: number; readonly to: number },
+): AsyncGenerator<SoundChunk> {
+  let end = Number.POSITIVE_INFINITY;
+  for await (const chunk of source.read(span)) {
+    end = chunk.firstFrame + chunk.left.length;
+    yield chunk;
+  }
+  const missing = Math.min(span.to * source.sampleRate - end, SILENCE_SECONDS * source.sampleRate);
+  if (missing <= 0) return;
+  const [left, right] = [new Float32Array(missing), new Float32Array(missing)];
+  yield { firstFrame: end, channels: [left, right], left, right };
+}
+
 /**
  * Turns the sound of a source into the sound of one clip: cut, at its speed and direction, at its volume.
  * Playback and export both hear clips through it.
@@ -37,7 +56,6 @@ export class ClipVoice {
   /** The part of the source that the clip needs, in seconds. */
   readonly span: { readonly from: number; readonly to: number };
   readonly #clip: AudioClip;
-  readonly #sampleRate: number;
   readonly #sourceRate: number;
   readonly #length: number;
   readonly #from: number;
@@ -52,7 +70,6 @@ export class ClipVoice {
     const rate = clampRetimeRate({ rate: clip.retime?.rate ?? 1 });
     const maintainPitch = clip.retime?.maintainPitch ?? false;
     this.#clip = clip;
-    this.#sampleRate = sampleRate;
     this.#sourceRate = sourceRate;
     this.#length = framesOf(clip, sampleRate);
     this.#from = from;
@@ -108,14 +125,16 @@ export class ClipVoice {
   }
 
   #gainsOf(frame: number, count: number): Float32Array {
+    // However its frames were rounded, the last one ends with the clip: a moment later no transition would hold it down.
+    const frameSeconds = this.#clip.duration / this.#length;
     const points = buildAudioGainAutomation({
       element: this.#clip.timelineElement,
-      fromLocalTime: frame / this.#sampleRate,
-      toLocalTime: (frame + count) / this.#sampleRate,
+      fromLocalTime: frame * frameSeconds,
+      toLocalTime: (frame + count) * frameSeconds,
       gainRamp: this.#clip.gainRamp,
     });
     const gains = new Float32Array(count);
-    const indexOf = (localTime: number) => frameAt(localTime, this.#sampleRate) - frame;
+    const indexOf = (localTime: number) => Math.round(localTime / frameSeconds) - frame;
     for (const [index, to] of points.entries()) {
       const from = points[index - 1];
       if (!from) continue;

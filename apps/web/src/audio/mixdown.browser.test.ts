@@ -132,6 +132,32 @@ describe('the mix of a timeline', () => {
     expect([0.5, 1.5].map((at) => Math.round(listen(samples, at).pitch / 100))).toEqual([2, 8]);
   });
 
+  it.each([0.5, 2])('hears a clip at speed %s and its own pitch to its end', async (rate) => {
+    const end = 4 / rate;
+    const fields = { duration: end * SECOND, retime: { rate, maintainPitch: true } };
+    const { samples } = await mix({
+      tracks: tracksOf([clip('scale', fields)]),
+      files: [scale],
+      seconds: end,
+    });
+    expect(listen(samples, end - 0.01, 0.01).peak).toBeGreaterThan(0.3);
+  });
+
+  it('fades a clip out to its very end, wherever that lies between two samples', async () => {
+    const frame = SECOND / 24;
+    const film = { type: 'video', hidden: false, params: {} } as const;
+    const dissolve = { transitionOut: { type: 'dissolve', duration: 24 * frame } };
+    const first = { ...clip('tone'), ...film, ...dissolve, duration: 49 * frame, trimEnd: SECOND };
+    const next = { ...clip('rest'), ...film, startTime: 49 * frame, trimStart: SECOND };
+    const files = [
+      await soundFile(toneBuffer({ frequencies: [500, 500, 500, 500], sampleRate: RATE }), 'tone'),
+      await soundFile(toneBuffer({ frequencies: [0, 0, 0, 0], sampleRate: RATE }), 'rest'),
+    ];
+    const tracks = { ...tracksOf(), main: { ...buildMainTrack(), elements: [first, next] } };
+    const { samples } = await mix({ tracks, files });
+    expect(listen(samples, 61 / 24, 0.01).peak).toBeLessThan(0.02);
+  });
+
   it('follows volume, its keys, mutes and transitions', async () => {
     const volume = (value: number) => ({ params: { volume: value } });
     const rising = { volume: { keys: [key(0, -20), key(SECOND, 0)] } };
@@ -157,6 +183,20 @@ describe('the mix of a timeline', () => {
     const peaks = [0.5, 1.5, 3, 4, 4.49].map((at) => listen(samples, at, 0.005).peak);
     const expected = [0.501, 0.316, 1, Math.SQRT1_2, 0.02].map((gain) => gain * 0.5);
     for (const [index, peak] of peaks.entries()) expect(peak).toBeCloseTo(expected[index] as number, 1.9);
+  });
+
+  it('keeps the volume keys of a clip that a transition lets begin earlier', async () => {
+    const half = { duration: 2 * SECOND, trimStart: SECOND, trimEnd: SECOND };
+    const keys = [key(SECOND, 0), key(SECOND + 1, -60)];
+    const film = { type: 'video', hidden: false, ...half } as const;
+    const dissolve = { transitionOut: { type: 'dissolve', duration: SECOND } };
+    const elements = [
+      { ...clip('scale'), ...film, ...dissolve, id: 'a' },
+      { ...clip('scale'), ...film, id: 'b', startTime: 2 * SECOND, animations: { volume: { keys } } },
+    ];
+    const tracks = { ...tracksOf(), main: { ...buildMainTrack(), elements } };
+    const { samples } = await mix({ tracks, files: [scale] });
+    expect([2.9, 3.1].map((at) => listen(samples, at).peak > 0.1)).toEqual([true, false]);
   });
 
   it('presses loud passages together and names what it could not read', async () => {

@@ -3,7 +3,7 @@ import { joinSpans } from '../lib/spans.ts';
 import type { MediaAsset, SceneTracks } from '../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { MediaTime } from '../model/time/types.ts';
-import { ClipVoice, frameAt } from './clip-voice.ts';
+import { ClipVoice, frameAt, readForVoices } from './clip-voice.ts';
 import { type AudioClip, collectAudioClips } from './clips.ts';
 import { applyAudioMasteringToBuffer } from './mastering.ts';
 
@@ -88,7 +88,7 @@ export async function mixSource(input: {
       start: frameAt(clip.startTime, sampleRate),
     }));
     for (const span of joinSpans(voices.map(({ voice }) => voice.span))) {
-      for await (const chunk of source.read(span)) {
+      for await (const chunk of readForVoices(source, span)) {
         signal?.throwIfAborted();
         for (const { voice, start } of voices) {
           const block = voice.push(chunk);

@@ -1,4 +1,4 @@
-import { ClipVoice, frameAt, framesOf } from './clip-voice.ts';
+import { ClipVoice, frameAt, framesOf, readForVoices } from './clip-voice.ts';
 import type { AudioClip } from './clips.ts';
 import { createAudioMasteringChain } from './mastering.ts';
 import { mixSource } from './mixdown.ts';
@@ -141,7 +141,7 @@ export class TimelinePlayer {
     const voice = new ClipVoice({ clip, sampleRate, sourceRate: source.sampleRate, from });
     let late = 0;
     let next = Number.NaN;
-    for await (const chunk of source.read(voice.span)) {
+    for await (const chunk of readForVoices(source, voice.span)) {
       if (run.hasEnded) return;
       const block = voice.push(chunk);
       if (!block) continue;
