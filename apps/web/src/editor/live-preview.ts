@@ -1,5 +1,6 @@
 import { isEqual } from '../lib/is-equal.ts';
-import type { ElementUpdates, TrackElement } from '../model/elements/types.ts';
+import type { ElementUpdates } from '../model/elements/types.ts';
+import { layOver } from '../model/elements/update.ts';
 import { getSceneElements, mapSceneElements } from '../model/project/scene-tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 
@@ -78,7 +79,7 @@ export class LivePreview {
       tracks,
       update: (element) => {
         const patch = this.#patches.get(element.id);
-        return patch ? ({ ...element, ...patch } as TrackElement) : element;
+        return patch ? layOver(element, patch) : element;
       },
     });
   }

@@ -105,6 +105,27 @@ describe('presets', () => {
     expect(keys('B', path)).toEqual(expected);
   });
 
+  it("start and end at the clip's own values, and go along when those change", async () => {
+    const own = { opacity: 0.5, 'transform.positionX': 600, 'transform.scaleX': 0.25 };
+    const { editor, ref, get, preset, keys } = await open(clip('A', { from: 0, to: 5 }, { params: own }));
+    const values = () => Object.keys(own).map((path) => keys('A', path).map(([, value]) => value));
+    for (const id of ['shrink-in', 'slide-out-right']) preset('A', id);
+    expect(values()).toEqual([
+      [0, 0.5],
+      [600, 1560],
+      [0.35, 0.25],
+    ]);
+    const moved = { ...get('A').params, 'transform.positionX': -100, opacity: 0 };
+    editor.timeline.previewElements({ updates: [{ elementId: 'A', updates: { params: moved } }] });
+    editor.timeline.commitPreview();
+    editor.timeline.updateElements({ updates: [{ ...ref('A'), patch: { params: { opacity: 1 } } }] });
+    expect(values()).toEqual([
+      [0, 1],
+      [-100, 860],
+      [0.35, 0.25],
+    ]);
+  });
+
   it('replaces the preset of its kind and no other', async () => {
     const { editor, ref, get, preset } = await open(clip('A', { from: 0, to: 5 }));
     for (const id of ['zoom-in', 'zoom-out']) preset('A', id);
@@ -254,6 +275,23 @@ it('fades a sound anew from its own volume, and takes both keys away', async () 
   ]);
   unfadeSound('out');
   expect([get('A').animations, get('A').params]).toEqual([undefined, { volume: 6 }]);
+});
+
+it('turns a faded sound down and up as a whole, but not one with a key of its own', async () => {
+  const { editor, ref, keys, fadeSound } = await open(clip('A', { from: 0, to: 4 }));
+  const turn = (volume: number) => {
+    editor.timeline.updateElements({ updates: [{ ...ref('A'), patch: { params: { volume } } }] });
+    return keys('A', 'volume').map(([, value]) => value);
+  };
+  fadeSound('in', 1);
+  fadeSound('out', 1);
+  expect([-60, -20].map(turn)).toEqual([
+    [-60, -60, -60, -60],
+    [-60, -20, -20, -60],
+  ]);
+  const own = { ...ref('A'), propertyPath: 'volume', time: seconds(2), value: -5 };
+  editor.timeline.upsertKeyframes({ keyframes: [own] });
+  expect(turn(0)).toEqual([-60, -20, -5, -20, -60]);
 });
 
 describe('transitions', () => {

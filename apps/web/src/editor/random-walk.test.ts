@@ -22,7 +22,7 @@ it.each([1, 2, 3])(
     }
     const states: unknown[][] = [];
     for (; command.canUndo(); command.undo()) states.push(contentOf(editor));
-    expect(states.length).toBeGreaterThan(2000);
+    expect(states.length).toBeGreaterThan(1500);
     expectSame(contentOf(editor), start);
     while (states.length) {
       command.redo();

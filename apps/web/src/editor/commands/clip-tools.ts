@@ -20,7 +20,7 @@ export class ToggleReverseCommand extends ElementCommand<ElementRef, RetimableEl
   }
 }
 
-/** Each clip takes the next cell, as long as there is one. Its keyframes stay as they are. */
+/** Each clip takes the next cell, as long as there is one. Keyframes set by hand stay as they are. */
 export class ApplySplitLayoutCommand extends TracksCommand<{
   refs: readonly ElementRef[];
   layout: SplitLayout;

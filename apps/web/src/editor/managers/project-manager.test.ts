@@ -161,6 +161,7 @@ describe('the list of projects', () => {
       projectNamed('C'),
     );
     const [a = '', b = '', c = ''] = ids;
+    for (const id of ids) stored.media.set(id, new Map([['film', asset()]]));
     await project.loadProject({ id: a });
     const { deleteProject } = stored.storage;
     vi.spyOn(stored.storage, 'deleteProject').mockImplementation(async (input) => {
@@ -169,6 +170,7 @@ describe('the list of projects', () => {
     });
     await project.deleteProjects({ ids: [a, b, c] });
     expect(project.getSavedProjects().map(({ id }) => id)).toEqual([b]);
+    expect(ids.filter((id) => stored.media.get(id)?.size)).toEqual([b]);
     expect(project.getActiveOrNull()).toBeNull();
     expect(editor.scenes.getScenes()).toEqual([]);
     expect(notices).toHaveLength(1);

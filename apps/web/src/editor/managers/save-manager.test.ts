@@ -117,3 +117,10 @@ it('leaves changes alone while paused, but keeps forced ones for later', async (
   await vi.advanceTimersByTimeAsync(800);
   expect(writes()).toBe(1);
 });
+
+it('stores a change of the settings alone', async () => {
+  const { editor, writes } = await openProject();
+  await editor.project.updateSettings({ settings: { canvasSize: { width: 1080, height: 1920 } } });
+  await vi.advanceTimersByTimeAsync(800);
+  expect(writes()).toBe(1);
+});

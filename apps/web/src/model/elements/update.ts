@@ -1,3 +1,4 @@
+import { followOwnValues } from '../animation/named-keys.ts';
 import { clampAnimationsToDuration } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { maxMediaTime, roundMediaTime, ZERO_MEDIA_TIME } from '../time/media-time.ts';
@@ -26,6 +27,12 @@ function changeSpeed(before: RetimableElement, after: RetimableElement): Retimab
 const withoutUndefined = <Fields extends object>(fields: Fields): Fields =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Fields;
 
+/** The clip with other fields; what a preset or fade moves keeps to the clip's own values. */
+export function layOver(element: TrackElement, fields: ElementUpdates): TrackElement {
+  const changed = { ...element, ...fields } as TrackElement;
+  return fields.params ? withAnimations(changed, followOwnValues(element, changed)) : changed;
+}
+
 /**
  * Lays new values over a clip and keeps it consistent: a new speed changes the duration, a new duration cuts the
  * keyframes, and no clip starts before 0. `params` holds only the values to change; a field given as undefined is
@@ -39,7 +46,7 @@ export function applyElementUpdate({
   patch: ElementUpdates;
 }): TrackElement {
   const params = { ...element.params, ...patch.params };
-  const merged = { ...element, ...patch, params } as TrackElement;
+  const merged = layOver(element, { ...patch, params });
   const hasNewSpeed = 'retime' in patch && isRetimableElement(element) && isRetimableElement(merged);
   const updated = hasNewSpeed ? changeSpeed(element, merged) : merged;
   const { animations, duration, startTime } = updated;

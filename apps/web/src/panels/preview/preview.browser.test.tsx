@@ -7,6 +7,7 @@ import { clip, imageFile, mediaAsset, sceneTracks } from '../../../testing/scene
 import { show } from '../../../testing/view.tsx';
 import { EditorCore } from '../../editor/core.ts';
 import { cancelInteraction } from '../../lib/cancel-registry.ts';
+import { getElementKeyframes } from '../../model/animation/queries.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import type { ElementParams } from '../../model/params/types.ts';
 import type { MediaAsset } from '../../model/project/types.ts';
@@ -180,6 +181,24 @@ test('a dragged corner takes the place of the keys of the size, and of no others
   await mouse.release();
   const [scaled] = editor.scenes.getActiveScene().tracks.overlay[0]?.elements ?? [];
   expect(scaled?.animations).toEqual({ opacity: animations.opacity });
+});
+
+test('a corner dragged within an entrance changes the size to which that leads', async () => {
+  const size = 400 / 1920;
+  const entrance = [key(0, 0.5 * size, { id: 'tavo-anim-in-0' }), key(60000, size, { id: 'tavo-anim-in-1' })];
+  const animations = { 'transform.scaleX': { keys: entrance }, 'transform.scaleY': { keys: entrance } };
+  const { editor, at, select, params } = await openPreview({ ...photo('A', 0, 0), animations });
+  select('A');
+  await mouse.hold('Shift');
+  await mouse.drag(at(100, 50), { x: 30, y: 15 });
+  await mouse.release();
+  await mouse.hold(null);
+  expect(params('A')['transform.scaleX']).toBeCloseTo(1.6 * size, 2);
+  const [scaled] = editor.scenes.getActiveScene().tracks.overlay[0]?.elements ?? [];
+  const sizes = getElementKeyframes({ animations: scaled?.animations }).map(
+    ({ value }) => Number(value) / size,
+  );
+  expect(sizes.slice(0, 2)).toEqual([expect.closeTo(0.8, 1), expect.closeTo(1.6, 1)]);
 });
 
 test('a picture scaled to nothing can be pulled open again', async () => {

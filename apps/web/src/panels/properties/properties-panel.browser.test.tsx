@@ -1,9 +1,11 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { makeGate } from '../../../testing/editor.ts';
+import { key } from '../../../testing/keyframes.ts';
 import { nextFrame } from '../../../testing/mouse.ts';
 import { openPanel } from '../../../testing/properties-page.tsx';
 import { clip } from '../../../testing/scenes.ts';
+import { getElementKeyframes } from '../../model/animation/queries.ts';
 import { buildTextElement } from '../../model/elements/builders.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import type { ElementParams } from '../../model/params/types.ts';
@@ -67,6 +69,17 @@ test('with keys, a change sets the key at the playhead; the last key leaves its 
   await page.getByRole('button', { name: '다음 키프레임으로' }).click();
   await key.click();
   expect([times(), params('opacity')]).toEqual([undefined, [1]]);
+});
+
+test('beneath a fade, a change is of the clip itself, and the fade leads to it', async () => {
+  const keys = [key(0, 0, { id: 'tavo-anim-in-0' }), key(60000, 0.5, { id: 'tavo-anim-in-1' })];
+  const faded = { ...picture(), animations: { opacity: { keys } } };
+  const { params, numberOf, getElement } = await openPanel(faded);
+  await expect.element(numberOf('불투명도')).toHaveTextContent('50%');
+  await numberOf('불투명도').click();
+  await userEvent.keyboard('80{Enter}');
+  const shown = getElementKeyframes({ animations: getElement().animations }).map(({ value }) => value);
+  expect([params('opacity'), shown]).toEqual([[0.8], [0, 0.8]]);
 });
 
 test('the key of a pair adds what is missing, then takes both', async () => {

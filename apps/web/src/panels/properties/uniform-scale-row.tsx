@@ -1,4 +1,5 @@
 import { useEditor } from '../../editor/use-editor.ts';
+import { withoutFollowing } from '../../model/animation/named-keys.ts';
 import { hasKeyframesForPath, resolveNumberAtTime } from '../../model/animation/values.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import { getElementParam } from '../../model/params/element-params.ts';
@@ -24,7 +25,7 @@ interface UniformScaleFieldProps {
 
 function UniformScaleField({ element, x, y }: UniformScaleFieldProps) {
   const { playback, timeline } = useEditor();
-  const { animations } = element;
+  const animations = withoutFollowing(element);
   const hasKeys = [x, y].some(({ key }) => hasKeyframesForPath({ animations, propertyPath: key }));
 
   const scaleOf = (param: ParamDefinition, localTime: number) => {
@@ -51,7 +52,7 @@ function UniformScaleField({ element, x, y }: UniformScaleFieldProps) {
             animations: values.reduce(
               (keyed, [param, value]) =>
                 withKey(keyed, { param, propertyPath: param.key, time: localTime, value }),
-              animations,
+              element.animations,
             ),
           }
         : updatesFor(element, values);

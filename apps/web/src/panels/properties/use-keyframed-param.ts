@@ -1,4 +1,5 @@
 import { useEditor } from '../../editor/use-editor.ts';
+import { withoutFollowing } from '../../model/animation/named-keys.ts';
 import { buildGraphicParamPath, isAnimationPath } from '../../model/animation/paths.ts';
 import { getKeyframeAtTime } from '../../model/animation/queries.ts';
 import type { PropertyPath } from '../../model/animation/types.ts';
@@ -21,7 +22,7 @@ interface KeyframedParam {
 
 /**
  * Connects a field to a value that can change over time: an edit sets the key at the playhead where the value has
- * keys, else the clip's own value.
+ * keys beside those of presets and fades, else the clip's own value.
  */
 export function useKeyframedParamProperty(input: KeyframedParam) {
   const { element, trackId, param, baseValue, buildBaseUpdates } = input;
@@ -30,7 +31,8 @@ export function useKeyframedParamProperty(input: KeyframedParam) {
   // A picture never follows keys of other values: they would promise a movement that nobody sees.
   const isKeyframable = param.keyframable !== false && isAnimationPath(propertyPath);
   const animations = isKeyframable ? element.animations : undefined;
-  const hasAnimatedKeyframes = hasKeyframesForPath({ animations, propertyPath });
+  const hasAnimatedKeyframes =
+    isKeyframable && hasKeyframesForPath({ animations: withoutFollowing(element), propertyPath });
 
   const read = ({ localTime, isPlayheadWithinElementRange }: ElementPlayhead) => {
     const key = isPlayheadWithinElementRange
@@ -44,7 +46,7 @@ export function useKeyframedParamProperty(input: KeyframedParam) {
   const getPlayhead = () => getElementPlayhead(element, playback.getCurrentTime());
 
   return {
-    value,
+    value: hasAnimatedKeyframes ? value : baseValue,
     isKeyframable,
     isKeyframedAtTime: keyframeIdAtTime !== null,
     isPlayheadWithinElementRange,

@@ -1,5 +1,6 @@
 import { turn } from '../../../lib/points.ts';
 import { setChannel } from '../../../model/animation/keyframes.ts';
+import { followsOwnValue, goAlong } from '../../../model/animation/named-keys.ts';
 import type { ElementAnimations } from '../../../model/animation/types.ts';
 import {
   getElementLocalTime,
@@ -91,7 +92,10 @@ export function getBoxCenter({ transform, offset }: Pick<Placement, 'transform' 
   return { x: position.x + x, y: position.y + y };
 }
 
-/** Changes the clip's scale or angle around the middle of its box. Of the keys named here none are left. */
+/**
+ * Changes the clip's scale or angle around the middle of its box. Of the keys named here only those of presets are
+ * left, which go along.
+ */
 export function changePlacement(
   { element, transform, offset }: Placement,
   change: Partial<Pick<ElementTransform, 'scaleX' | 'scaleY' | 'rotate'>>,
@@ -105,9 +109,19 @@ export function changePlacement(
     y: transform.position.y + before.y - after.y,
   };
   const { params, animations } = element;
-  const hasKeys = replacedKeys.some((propertyPath) => hasKeyframesForPath({ animations, propertyPath }));
+  const shown = toParams(transform);
+  const wanted = toParams({ ...changed, position });
+  const own = toParams(buildTransformFromParams({ params }));
+  const isFollowing = (path: TransformPath) => followsOwnValue(animations?.[path]);
+  // Within an entrance the clip's own values are not the ones that it shows.
+  for (const path of (Object.keys(wanted) as TransformPath[]).filter(isFollowing)) {
+    wanted[path] = goAlong(path, own[path], shown[path], wanted[path]);
+  }
+  const keyed = replacedKeys.filter(
+    (path) => !isFollowing(path) && hasKeyframesForPath({ animations, propertyPath: path }),
+  );
   return {
-    params: { ...params, ...toParams({ ...changed, position }) },
-    ...(hasKeys && { animations: withoutKeys(animations, replacedKeys) }),
+    params: { ...params, ...wanted },
+    ...(keyed.length > 0 && { animations: withoutKeys(animations, keyed) }),
   };
 }

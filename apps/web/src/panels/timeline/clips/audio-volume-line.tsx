@@ -1,10 +1,11 @@
 import { useRef } from 'react';
 import { createPortal } from 'react-dom';
-import { getElementVolume, hasAnimatedVolume } from '../../../audio/gain.ts';
+import { getElementVolume } from '../../../audio/gain.ts';
 import { useEditor } from '../../../editor/use-editor.ts';
 import { cn } from '../../../lib/cn.ts';
 import { useGestureController, useGestureView } from '../../../lib/gesture-controller.ts';
 import { formatNumberForDisplay } from '../../../lib/numbers.ts';
+import { withoutFollowing } from '../../../model/animation/named-keys.ts';
 import type { AudioElement } from '../../../model/elements/types.ts';
 import { VolumeController } from './volume-controller.ts';
 import { getLinePosFromDb, SOUND_PLACE } from './volume-scale.ts';
@@ -14,9 +15,9 @@ interface AudioVolumeLineProps {
   trackId: string;
 }
 
-/** A line over the waveform that is dragged to set the clip's volume; keyframes take its place. */
+/** A line over the waveform that is dragged to set the clip's volume; keyframes other than a fade's take its place. */
 export const AudioVolumeLine = (props: AudioVolumeLineProps) =>
-  hasAnimatedVolume(props) ? null : <VolumeLine {...props} />;
+  withoutFollowing(props.element)?.volume ? null : <VolumeLine {...props} />;
 
 function VolumeLine({ element, trackId }: AudioVolumeLineProps) {
   const area = useRef<HTMLDivElement>(null);
