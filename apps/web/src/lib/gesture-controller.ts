@@ -20,6 +20,7 @@ export abstract class GestureController<Inputs, State extends { readonly kind: s
   protected readonly inputs: Holder<Inputs>;
   readonly #listeners = new Set<() => void>();
   #cleanups: (() => void)[] = [];
+  #repeatMove: (() => void) | null = null;
 
   constructor(inputs: Holder<Inputs>) {
     this.inputs = inputs;
@@ -90,9 +91,17 @@ export abstract class GestureController<Inputs, State extends { readonly kind: s
 
   /** Follows the pressed mouse over the whole window. Let go outside, it comes back without its button: that cancels. */
   protected followMouse(move: (event: MouseEvent) => void, release: (event: MouseEvent) => void): void {
-    this.listen('mousemove', (event) => (event.buttons ? move(event) : this.cancel()), window);
+    const follow = (event: MouseEvent) => {
+      if (!event.buttons) return this.cancel();
+      this.#repeatMove = () => move(event);
+      move(event);
+    };
+    this.listen('mousemove', follow, window);
     this.listen('mouseup', release, window);
   }
+
+  /** For when the view moves under a mouse that rests. */
+  readonly repeatMove = (): void => this.#repeatMove?.();
 
   /** Sends all further events of the pointer to the element until the gesture ends. */
   protected capturePointer(element: Element, pointerId: number): void {
@@ -104,6 +113,7 @@ export abstract class GestureController<Inputs, State extends { readonly kind: s
 
   #end(): void {
     this.state = IDLE;
+    this.#repeatMove = null;
     const cleanups = this.#cleanups;
     this.#cleanups = [];
     for (const cleanup of cleanups) cleanup();

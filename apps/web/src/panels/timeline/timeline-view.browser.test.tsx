@@ -51,6 +51,24 @@ test('only the clips in view are in the page, wherever one scrolls', async () =>
   expect(leftOf(button('12').element()) - leftOf(track as Element)).toBeCloseTo(48 * 50 + 1.5, 0);
 });
 
+test('among many narrow clips one still sees which are hidden, where transitions are, and an opened one whole', async () => {
+  const clips = Array.from({ length: 100 }, (_, at) =>
+    film(`${at}`, at / 5, (at + 1) / 5, {
+      hidden: at % 10 === 3,
+      ...(at % 10 === 6 && { transitionOut: { type: 'dissolve', duration: TICKS_PER_SECOND / 10 } }),
+      ...(at === 8 && { animations: { opacity: { keys: [key(0, 0)] } } }),
+    }),
+  );
+  useTimelineStore.setState({ expandedElementIds: new Set(['8']) });
+  onTestFinished(() => void useTimelineStore.setState({ expandedElementIds: new Set() }));
+  const { button } = await openTimeline(scene(row('main', ...clips)));
+  await expect.element(page.getByRole('button', { name: 'Select keyframe' })).toBeVisible();
+  await expect.element(button('7')).not.toBeInTheDocument();
+  const parts = (look: string) =>
+    document.querySelector(`[data-track-id="main"] path.${look}`)?.getAttribute('d')?.match(/M/g)?.length;
+  expect([parts('opacity-50'), parts('stroke-white')]).toEqual([10, 10]);
+});
+
 test('the arrow keys move the focused playhead by frames, within the timeline', async () => {
   const { editor } = await openTimeline(manyClips(1));
   const press = (key: string) =>
@@ -74,6 +92,25 @@ test('the view follows a playhead that a key sends out of it', async () => {
   editor.playback.seek({ time: 400 * TICKS_PER_SECOND });
   await expect.element(button('99')).toBeVisible();
   expect(leftOf(playhead().element())).toBeLessThan(1280);
+});
+
+test('what is held at the edge stays under the pointer while the view scrolls along', async () => {
+  const { button, middleOf } = await openTimeline(manyClips(100));
+  const tracks = button('5').element().closest('.overflow-auto') as Element;
+  const edge = { x: tracks.getBoundingClientRect().right - 5, y: middleOf('5').y };
+  const holdAtEdge = async (from: { x: number; y: number }) => {
+    await mouse.drag(from, { x: edge.x - from.x });
+    const before = tracks.scrollLeft;
+    await waitFor(() => expect(tracks.scrollLeft).toBeGreaterThan(before + 100));
+  };
+  await holdAtEdge(middleOf('5'));
+  const { left, right } = button('5').element().getBoundingClientRect();
+  expect((left + right) / 2).toBeCloseTo(edge.x, -1);
+  await mouse.release();
+  const ruler = document.querySelector('[aria-label="Timeline ruler"]') as Element;
+  await holdAtEdge({ x: edge.x - 200, y: ruler.getBoundingClientRect().top + 5 });
+  expect(leftOf(playhead().element())).toBeCloseTo(edge.x, -2);
+  await mouse.release();
 });
 
 test('a marker is dragged to another time, and a click on it seeks there', async () => {

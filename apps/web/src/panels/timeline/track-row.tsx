@@ -41,6 +41,7 @@ export const TimelineTrackContent = memo((props: TimelineTrackContentProps) => {
     !isCrowded ||
     element.duration >= NARROW_PX * span.pixel ||
     isDragged(element) ||
+    expandedElementIds.has(element.id) ||
     (isSelected(element) && selectedElementIds.size <= FEW);
   const whole = shown.filter(isWhole);
   const narrow = shown.filter((element) => !isWhole(element));
@@ -67,12 +68,7 @@ export const TimelineTrackContent = memo((props: TimelineTrackContentProps) => {
         />
       )}
       {narrow.length > 0 && (
-        <NarrowClips
-          elements={narrow}
-          trackType={track.type}
-          span={span}
-          selectedElementIds={selectedElementIds}
-        />
+        <NarrowClips track={track} elements={narrow} span={span} selectedElementIds={selectedElementIds} />
       )}
       {whole.map((element) => (
         <TimelineElement

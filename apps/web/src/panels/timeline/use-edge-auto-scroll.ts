@@ -17,8 +17,9 @@ export function useEdgeAutoScroll(input: {
   isActive: boolean;
   getPointerX: () => number | null;
   stage: TimelineStage;
+  onScroll: () => void;
 }): void {
-  const { isActive, stage } = input;
+  const { isActive, stage, onScroll } = input;
   const getPointerX = useCommittedRef(input.getPointerX);
   useEffect(() => {
     if (!isActive) return;
@@ -28,9 +29,11 @@ export function useEdgeAutoScroll(input: {
       const box = stage.tracks.current?.getBoundingClientRect();
       if (pointerX === null || !box) return;
       const speed = getSpeed(pointerX - box.left, box.left + stage.width - pointerX);
-      if (speed) stage.scrollTo({ left: stage.scrollLeft + speed });
+      if (!speed) return;
+      stage.scrollTo({ left: stage.scrollLeft + speed });
+      onScroll();
     };
     let frame = requestAnimationFrame(step);
     return () => cancelAnimationFrame(frame);
-  }, [isActive, stage, getPointerX]);
+  }, [isActive, stage, onScroll, getPointerX]);
 }

@@ -18,12 +18,13 @@ import type { ZoomController } from './zoom-controller.ts';
 interface DragAlong {
   readonly subscribe: (listener: () => void) => () => void;
   readonly pointerX: number | null;
+  readonly repeatMove: () => void;
 }
 
 /** The view scrolls along while something is dragged to its edge. */
 function useAutoScroll(gesture: DragAlong, stage: TimelineStage): void {
   const isActive = useGestureView(gesture, () => gesture.pointerX !== null);
-  useEdgeAutoScroll({ isActive, getPointerX: () => gesture.pointerX, stage });
+  useEdgeAutoScroll({ isActive, getPointerX: () => gesture.pointerX, stage, onScroll: gesture.repeatMove });
 }
 
 /** Makes the panel's gestures, once. `content` is what a rubber band is drawn in. */
