@@ -83,7 +83,9 @@ test('without a project nothing is read', async () => {
 
 test('films and sounds tell their length, size and pace', async () => {
   const sound = toneBuffer({ frequencies: [440, 440] });
-  const film = await filmFile({ frames: 50, fps: 25, width: 320, height: 180, sound });
+  // Two of its frames were lost.
+  const kept = Array.from({ length: 50 }, (_, frame) => frame / 25).filter((_, frame) => frame % 20 !== 9);
+  const film = await filmFile({ frames: kept.length, timestamps: kept, width: 320, height: 180, sound });
   // A screen recording has a frame when something moved.
   const timestamps = [0, 0.03, 0.06, 0.09, 0.12, 2, 2.03, 2.06, 2.09, 4];
   const recording = await filmFile({ frames: timestamps.length, timestamps });

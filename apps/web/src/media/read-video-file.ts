@@ -41,13 +41,11 @@ export async function readVideoFile({ file }: { file: Blob }): Promise<VideoFile
     const sound = await input.getPrimaryAudioTrack();
     const times = await readFileTimes(sound ? [track, sound] : [track]);
     const canDecode = await track.canDecode();
-    const fps = (await track.computePacketStats(FRAMES_FOR_RATE)).averagePacketRate;
     return {
       ...times,
       width: await track.getDisplayWidth(),
       height: await track.getDisplayHeight(),
-      fps,
-      hasSteadyRate: await isSteady(track, fps),
+      ...(await readRate(track)),
       hasAudio: sound !== null,
       codec: await track.getCodec(),
       canDecode,
@@ -58,8 +56,8 @@ export async function readVideoFile({ file }: { file: Blob }): Promise<VideoFile
   }
 }
 
-/** Whether most frames come at the average pace; a few lost ones do no harm. */
-async function isSteady(track: InputVideoTrack, fps: number): Promise<boolean> {
+/** Where frames were lost, the gaps say nothing about the film's pace. */
+async function readRate(track: InputVideoTrack): Promise<Pick<VideoFileInfo, 'fps' | 'hasSteadyRate'>> {
   const times: number[] = [];
   for await (const { timestamp } of new EncodedPacketSink(track).packets(undefined, undefined, {
     metadataOnly: true,
@@ -68,8 +66,12 @@ async function isSteady(track: InputVideoTrack, fps: number): Promise<boolean> {
   }
   times.sort((a, b) => a - b);
   const gaps = times.slice(1).map((time, index) => time - (times[index] as number));
-  const middle = gaps.sort((a, b) => a - b)[gaps.length >> 1];
-  return middle === undefined || Math.abs(middle * fps - 1) < 0.15;
+  const middle = gaps.sort((a, b) => a - b)[gaps.length >> 1] ?? Number.NaN;
+  const rateOf = (some: readonly number[]) => some.length / some.reduce((sum, gap) => sum + gap, 0);
+  return {
+    fps: rateOf(gaps.filter((gap) => gap < 1.5 * middle)),
+    hasSteadyRate: Math.abs(middle * rateOf(gaps) - 1) < 0.15,
+  };
 }
 
 async function drawThumbnail(track: InputVideoTrack, { firstTimestamp = 0 }): Promise<string | null> {

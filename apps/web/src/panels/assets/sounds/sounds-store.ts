@@ -89,18 +89,16 @@ export function searchSounds(query: string): (() => void) | undefined {
   return loadFirstPage({
     delay: TYPING_PAUSE_MS,
     flag: 'isSearching',
-    ask: () => {
-      set({ currentPage: 1, hasNextPage: false });
-      return request({ q: query, type: 'effects', page: '1' });
-    },
+    ask: () => request({ q: query, type: 'effects', page: '1' }),
     keep: (searchResults) => ({ searchResults, lastSearchQuery: query }),
   });
 }
 
 /** The next page of the list that is shown. */
 export async function loadMoreSounds(): Promise<void> {
-  const { searchQuery: q, currentPage, hasNextPage, isLoadingMore, isSearching } = get();
-  if (!hasNextPage || isLoadingMore || isSearching) return;
+  const { searchQuery: q, lastSearchQuery, currentPage, hasNextPage, isLoadingMore, isSearching } = get();
+  const isOfFormerSearch = q.trim() && q !== lastSearchQuery;
+  if (!hasNextPage || isLoadingMore || isSearching || isOfFormerSearch) return;
   const list = q.trim() ? 'searchResults' : 'topSoundEffects';
   const before = get()[list];
   set({ isLoadingMore: true });
