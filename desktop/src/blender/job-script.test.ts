@@ -213,6 +213,12 @@ describe.runIf(blender).concurrent('the job script', () => {
     },
   );
 
+  test('says of a sheet that voxels leave nothing of it', async ({ expect }) => {
+    const sheet = 'v 0 0 -0.01\nv 1 0 -0.01\nv 1 2 -0.01\nv 0 2 -0.01\nf 1 2 3 4\n';
+    const remesh = { enabled: true, mode: 'voxel', voxel_detail: 128 };
+    expect((await run({ 'a.obj': sheet }, { remesh })).error).toContain('두께 없는 면(판)');
+  });
+
   test('remeshes in quads', async ({ expect }) => {
     const job = await run({ 'box.obj': BOX_OBJ }, { remesh: { enabled: true, target_faces: 500 } });
     expect(job.lines.join('\n')).toMatch(/쿼드 리메시: 면 6 → [3-7]\d\d \(목표 500/);

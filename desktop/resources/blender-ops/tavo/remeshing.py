@@ -21,8 +21,13 @@ def faces(model):
 
 
 def voxelize(model, size):
+    """Of faces without thickness nothing may be left."""
     model.data.remesh_voxel_size = size
-    bpy.ops.object.voxel_remesh()
+    try:
+        bpy.ops.object.voxel_remesh()
+    except RuntimeError:
+        # Blender 5 calls that an error, and keeps the faces.
+        model.data.clear_geometry()
 
 
 def remesh_by_voxels(model, size):
