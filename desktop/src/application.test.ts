@@ -285,6 +285,8 @@ test('an update is offered once, and installed by a restart', async () => {
   downloaded('2.0.1');
   downloaded('2.0.2');
   await settled();
-  expect(runtime.boxes.map((box) => box.message)).toEqual(['새 버전이 준비됐어요 (v2.0.1)']);
+  expect(runtime.boxes.map(({ message, buttons }) => [message, buttons[0]])).toEqual([
+    ['새 버전이 준비됐어요 (v2.0.1)', '지금 재시작'],
+  ]);
   await waitFor(() => expect(quitAndInstall).toHaveBeenCalledOnce());
 });

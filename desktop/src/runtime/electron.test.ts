@@ -166,6 +166,7 @@ test('a download has arrived when it was completed, and not when its dialog was 
   };
   expect(end('blob:film', 'completed')).toEqual(['running', 'arrived']);
   expect(end('blob:film', 'cancelled')).toEqual(['running', 'failed']);
+  expect(end('blob:film', 'interrupted')).toEqual(['running', 'failed']);
 });
 
 test('closing, quitting and leaving unsaved work can be held', () => {
@@ -178,6 +179,10 @@ test('closing, quitting and leaving unsaved work can be held', () => {
 
 test('an update is installed once all windows have closed, and not after a page has kept its window', () => {
   const { quitAndInstall } = autoUpdater;
+  const offer = vi.fn();
+  runtime.updater?.onDownloaded(offer);
+  autoUpdater.emit('update-downloaded', { version: '2' });
+  expect(offer).toHaveBeenCalledWith('2');
   runtime.updater?.quitAndInstall();
   electron.dialog.showMessageBoxSync.mockReturnValueOnce(1);
   isPrevented(window.webContents, 'will-prevent-unload');

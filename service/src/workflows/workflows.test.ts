@@ -55,6 +55,7 @@ withPrograms('the estimate sums the nodes that generate', async () => {
   const nodes = [
     node('n1', 'image', { source: 'asset' }),
     node('n2', 'image', { params: { count: 3 } }),
+    node('n5', 'video', { params: { duration: 5 } }),
     node('n3', 'audio', { model: 'sample-beeps' }),
     node('n4', 'video', { model: 'gone' }),
   ];
@@ -63,7 +64,7 @@ withPrograms('the estimate sums the nodes that generate', async () => {
   expect(await kim.does('GET /workflows/u1/estimate')).toMatchObject({
     missing: ['n4'],
     enough: false,
-    credits: 19,
+    credits: 57,
     exact: false,
   });
 });

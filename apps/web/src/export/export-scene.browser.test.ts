@@ -257,6 +257,14 @@ describe('a film made of a scene', () => {
     },
   );
 
+  it('can be long', async () => {
+    const options = { includeAudio: true, fps: { numerator: 1, denominator: 1 } };
+    expect(await exportTracks({ tracks: wholeFilm, duration: 100 * SECOND, options })).toHaveProperty(
+      'success',
+      true,
+    );
+  });
+
   it('has no sound of a muted row', async () => {
     const tracks = { ...wholeFilm, main: { ...wholeFilm.main, muted: true } };
     const result = await exportTracks({ tracks, duration: SECOND / 10, options: { includeAudio: true } });

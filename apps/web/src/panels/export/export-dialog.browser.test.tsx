@@ -47,6 +47,8 @@ const isPageHeld = async () =>
 test('the film goes to each chosen place, and the dialog closes when all have it', async () => {
   const exportProject = vi.spyOn(lab.editor.renderer, 'exportProject').mockImplementation(makeFilm);
   await dialog.getByRole('textbox', { name: '이름' }).fill('여행: 제주');
+  const fps = { numerator: 25, denominator: 1 };
+  await lab.editor.project.updateSettings({ settings: { fps } });
   await start.click();
   await expect.element(page.getByText('내보냈어요 — 파일 · 편집기 미디어')).toBeVisible();
   await expect.element(dialog).not.toBeInTheDocument();
@@ -57,6 +59,7 @@ test('the film goes to each chosen place, and the dialog closes when all have it
     height: 1080,
     videoBitrate: 10_000_000,
     audioBitrate: 192_000,
+    fps,
   });
 });
 
@@ -245,6 +248,7 @@ test('closing cancels an export, which then disturbs no later one', async () => 
   });
   await start.click();
   await expect.element(dialog).toHaveTextContent('42%');
+  expect(await isPageHeld()).toBe(true);
   await userEvent.keyboard('{Escape}');
   await expect.element(dialog).not.toBeInTheDocument();
   await page.getByRole('button', { name: '내보내기' }).click();
