@@ -9,6 +9,7 @@ import {
   statusOf,
   studioApi,
 } from '../api/index.ts';
+import { isPutAway } from '../host/sending.ts';
 import { changeOrder, forgetOrder, isOurs, isUnderWay, keepOrder, newest, type Order } from './orders.ts';
 import { runFolder } from './run-store.ts';
 import { type Home, resultOf, type Told, tell } from './told.ts';
@@ -33,15 +34,26 @@ async function carryOut(order: Order, onProgress?: (state: string) => void): Pro
   return studioApi.finishGenerationJob(job, onProgress);
 }
 
+/** The browser breaks off whatever a page waits for when the page goes: that says nothing of an order. */
+let isGoing = false;
+addEventListener('beforeunload', () => {
+  isGoing = true;
+  setTimeout(() => {
+    isGoing = false; // the user has stayed
+  }, 1000);
+});
+
 /** Whether the job will never have a result, or nobody knows of one: whoever is told so may order anew. */
 const isLost = (order: Order, error: unknown) =>
   error instanceof FailedJob || !newest(order).job_id || statusOf(error) === 404;
 
 /** What no page has shown to its user is kept for whoever comes back to it. */
 function settle(order: Order, error: unknown, isShown: boolean): void {
-  if (!isOurs(order) || !isLost(order, error)) return;
-  if (isShown) forgetOrder(order);
-  else if (!isUnanswered(error)) changeOrder(order, { failure: reasonOf(error) });
+  if (isGoing || !isOurs(order) || !isLost(order, error)) return;
+  const forget = () => forgetOrder(order);
+  if (isShown && !isPutAway()) forget();
+  else if (isShown) addEventListener('focus', forget, { once: true }); // when it is seen
+  if (!isUnanswered(error)) changeOrder(order, { failure: reasonOf(error) });
 }
 
 /** The library shows what a round has made in the folder of its workflow. False when it could not be moved there. */

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { serve } from '../../testing/service.ts';
-import { setOwner } from '../account/owner.ts';
+import { OWNER_KEY, setOwner } from '../account/owner.ts';
 import { bringHome } from './bring-home.ts';
 import { type MadeFor, type Order, openOrders, placeOrder } from './orders.ts';
 import { tell } from './told.ts';
@@ -33,12 +33,13 @@ test('an order is one job, known to its own account alone, until its result has 
   expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
   await expect(bringHome(openOrders()[0] as Order)).rejects.toThrow('503'); // the line is lost for a moment
   order(); // of which the service has never heard
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 600_000 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 86_400_000 });
   const requests = asked.length;
   await expect(bringHome(openOrders()[1] as Order, () => {})).rejects.toThrow('답하지 않았어요');
   expect(asked).toHaveLength(requests);
   expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
-  setOwner('lee');
+  localStorage.setItem(OWNER_KEY, 'lee'); // who signs in in another window
+  order();
   expect(openOrders()).toEqual([]);
   setOwner('kim');
 

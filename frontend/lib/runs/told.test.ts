@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { WorkflowNode } from '../api/index.ts';
-import { nodesWith, stampFor } from './told.ts';
+import { nodesWith, resultOf, stampFor } from './told.ts';
 
 const node = (more: Partial<WorkflowNode>): WorkflowNode => ({
   id: 'n1',
@@ -26,4 +26,8 @@ test.each([
 test('a clock that was ahead elsewhere keeps no later result away', () => {
   const held = node({ told: Date.now() + 3_600_000 });
   expect(nodesWith([held], held, { value: '산', at: stampFor(held) })).toBeDefined();
+});
+
+test('an answer in several pieces is kept whole', () => {
+  expect(resultOf({ modality: 'text', outputs: ['가', '나'] })).toBe('가\n나');
 });

@@ -72,7 +72,8 @@ test('a node added there comes along, and what it took from one deleted here goe
 test('a node that was added in each of two windows is kept twice', () => {
   const add = (prompt: string, since: string) => ({ ...node, id: 'n2', prompt, since, x: 300 });
   const user = { ...node, id: 'n3', since: 'd', prompt: '{{n2.output}} 그려줘' };
-  const page = { ...holding(['1']), nodes: [node, add('강', 'b'), user], outputs: { n1: '1', n2: '2' } };
+  const made = { outputs: { n1: '1', n2: '2' }, chats: { n2: [] } };
+  const page = { ...holding(['1']), nodes: [node, add('강', 'b'), user], ...made };
   const stored = { ...holding(['1']), nodes: [node, add('들', 'c')] };
   const { page: own, newId } = setApart([node], page, stored.nodes);
   expect(newId('n2')).toBe('n4');
@@ -85,6 +86,7 @@ test('a node that was added in each of two windows is kept twice', () => {
         { id: 'n2' },
       ],
       outputs: { n1: '1', n4: '2' },
+      chats: { n4: [] },
     },
     clashes: [],
   });

@@ -69,7 +69,7 @@ export function mergeStored(known: readonly CanvasNode[], page: Page, stored: Pa
   });
   const bringsResult = ({ id, was, own, theirs }: (typeof versions)[number]) => {
     if (own?.since !== theirs?.since) return own?.since === was?.since;
-    const isBlank = own?.told === undefined && !valueAt(page.outputs, id);
+    const isBlank = (own?.told === undefined || own.told === theirs?.told) && !valueAt(page.outputs, id);
     return (theirs?.told ?? 0) > (own?.told ?? 0) || (isBlank && valueAt(stored.outputs, id) !== '');
   };
   const news = idsOf(versions.filter(bringsResult));

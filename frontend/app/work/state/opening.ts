@@ -1,18 +1,11 @@
 /** What comes onto the canvas from the service: a workflow, one of its nodes, a round, or a second workflow. */
-import { setOwner } from '../../../lib/account/owner.ts';
-import {
-  type Generation,
-  isFinal,
-  reasonOf,
-  statusOf,
-  studioApi,
-  type Workflow,
-} from '../../../lib/api/index.ts';
+import { findUser } from '../../../lib/account/admission.ts';
+import { type Generation, isFinal, reasonOf, studioApi, type Workflow } from '../../../lib/api/index.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { runTag } from '../../../lib/runs/ids.ts';
 import { isSameIn } from '../../../lib/runs/marks.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
-import { openOrders } from '../../../lib/runs/orders.ts';
+import { type Order, openOrders } from '../../../lib/runs/orders.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { listRuns, readRun } from '../../../lib/runs/run-store.ts';
 import { inTurn, stampFor } from '../../../lib/runs/told.ts';
@@ -31,7 +24,7 @@ import {
 import { allDone, hasNewResults, only, roundResults, withEarlierTurns } from '../rules/results.ts';
 import { awaitOrders } from './awaiting.ts';
 import { appendNodes, showWorkflow } from './editing.ts';
-import { enterRound, isOwnRound, readNews, writeRound } from './round.ts';
+import { enterRound, isOwnRound, keepPlace, readNews, writeRound } from './round.ts';
 import { failWith, findNode, get, hasEditedNodes, hasLooseImport, jobKey, set, whileBusy } from './store.ts';
 
 const MOST_AFTER_MERGE = 12;
@@ -106,7 +99,6 @@ function layIn({ id, run: found, items }: ReadRound, workflowId: string, isWante
 
 /** Without a clear answer, the user can try again; a Canvas that opened without its results would have them paid for anew. */
 function failToOpen(error: unknown): never {
-  if (statusOf(error) === 401) location.replace('/');
   if (!isFinal(error)) set({ failure: reasonOf(error) });
   return failWith(
     '워크플로우를 열지 못했습니다 (삭제됐거나 권한이 없습니다). 이 창은 닫고 라이브러리·마켓에서 다시 열어주세요. ',
@@ -115,9 +107,8 @@ function failToOpen(error: unknown): never {
 
 export const openFromUrl = (query = new URLSearchParams(location.search)) =>
   whileBusy(async () => {
-    if (query.get('embed') !== '1') return location.replace('/');
-    const user = await studioApi.me().catch(failToOpen);
-    setOwner(user.user_id);
+    const user = query.get('embed') === '1' ? await findUser() : undefined;
+    if (!user) return location.replace('/');
     // What another page brings home from here on may come too late for the workflow that is read now.
     const orders = openOrders();
     const [id, nodeId, roundId] = [query.get('wf'), query.get('node'), query.get('rid')];
@@ -128,25 +119,37 @@ export const openFromUrl = (query = new URLSearchParams(location.search)) =>
     ]).finally(() => set({ user }));
     if (!workflow) return;
     if (nodeId) return openOneNode(workflow, nodeId);
-    showWorkflow(workflow);
-    const whole = round && layIn(round, workflow.id, Boolean(roundId && !isOwnRound(roundId)));
+    const whole = showWithResults(workflow, round, orders, Boolean(roundId && !isOwnRound(roundId)));
     if (whole && roundId) enterRound(whole.id, whole.run);
-    awaitOrders([...orders, ...openOrders()]);
-    // A page that was left may still be telling a node what was chosen for it.
-    void inTurn(workflow.id, readNews);
   });
+
+/** `orders` are from before the workflow was read. Gives the round if all of its nodes are as they were then. */
+function showWithResults(
+  workflow: Workflow,
+  round: ReadRound | undefined,
+  orders: readonly Order[],
+  isWanted = false,
+) {
+  showWorkflow(workflow);
+  const whole = round && layIn(round, workflow.id, isWanted);
+  awaitOrders([...orders, ...openOrders()]);
+  // A page that was left may still be telling a node what was chosen for it.
+  void inTurn(workflow.id, readNews);
+  return whole;
+}
 
 /** On an empty canvas the workflow is opened; else its nodes join those that are there. */
 export const mergeWorkflow = (workflowId: string, point?: Point) =>
   whileBusy(async () => {
+    const orders = openOrders();
     const incoming = await studioApi
       .getWorkflow(workflowId)
       .catch(failWith('워크플로우를 불러오지 못했습니다: '));
     const { workflow, nodes } = get();
     if (incoming.graph.nodes.length === 0) throw new Error('가져올 노드가 없는 워크플로우입니다.');
     if (!workflow || nodes.length === 0) {
-      showWorkflow({ ...incoming, outputs: {}, chats: {}, states: {} });
-      awaitOrders(openOrders());
+      showWithResults(incoming, await readNewestRound(incoming.id), orders);
+      keepPlace(incoming.id);
       return set({ info: `'${incoming.name}' 워크플로우를 열었습니다.` });
     }
     const sum = nodes.length + incoming.graph.nodes.length;
