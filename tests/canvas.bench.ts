@@ -8,7 +8,7 @@ const FRAMES = 90;
 
 /** One event a frame. Gives the median time between frames, and that of the event's handling and React's work. */
 async function perform(page: Page, gesture: 'Dragging' | 'Panning' | 'Zooming') {
-  const board = page.frameLocator('iframe').getByRole('region', { name: '캔버스' });
+  const board = page.frameLocator('iframe:visible').getByRole('region', { name: '캔버스' });
   const { frames, scripts } = await board.evaluate(
     async (element, { gesture, count }) => {
       const target = (gesture === 'Dragging' && element.querySelector('[data-node=n10]')) || element;
@@ -74,7 +74,7 @@ test('the Canvas', async () => {
   });
   printFigure(`A workflow of ${CARDS} cards opens`, opening, 400);
 
-  const frame = page.frameLocator('iframe');
+  const frame = page.frameLocator('iframe:visible');
   for (let press = 0; press < 5; press++) await frame.getByTitle('줌 아웃').click();
   await frame
     .locator('[data-node] img')

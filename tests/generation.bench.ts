@@ -59,7 +59,7 @@ test('generating, and the library', async () => {
 
   const page = await pageOf(boss);
   await page.goto(`${origin}/studio/audio`);
-  await page.frameLocator('iframe').getByRole('textbox').waitFor();
+  await page.frameLocator('iframe:visible').getByRole('textbox').waitFor();
   for (const [name, tool, sight] of [
     ['A tool is usable after its button', 'text', 'textarea'],
     ["The library's first page, of 10,000 items", 'library', 'article'],
@@ -73,7 +73,7 @@ test('generating, and the library', async () => {
   }
 
   await page.goto(`${origin}/studio/text?rsid=s_chat`);
-  await page.frameLocator('iframe').getByRole('table').nth(199).waitFor();
-  await page.frameLocator('iframe').getByRole('textbox').click();
+  await page.frameLocator('iframe:visible').getByRole('table').nth(199).waitFor();
+  await page.frameLocator('iframe:visible').getByRole('textbox').click();
   printFigure('Script for a key in a chat of 200 answers', await scriptPerKey(page), 8);
 });

@@ -45,7 +45,7 @@ test('a run that has yet to be ordered is seen, too, by who opens its workflow b
   await page.waitForURL('**/library');
   // As the library opens a run.
   await page.evaluate((workflow) => {
-    const library = document.querySelector<HTMLIFrameElement>('iframe:not([hidden])')?.contentWindow;
+    const library = document.querySelector<HTMLIFrameElement>('iframe:not([inert])')?.contentWindow;
     const data = { type: 'qd:open', app: 'canvas', wf: workflow, runId: 'r_earlier' };
     dispatchEvent(new MessageEvent('message', { source: library ?? null, origin: location.origin, data }));
   }, wf);
@@ -61,7 +61,7 @@ test('a picture that is sent to its node arrives though the Canvas is opened rig
   await button('▷').click();
   await frame.getByAltText('바다').first().waitFor();
   await slowDown(page);
-  await button('결과를 Canvas 로 →').click();
+  await button(/(결과를 Canvas 로|다시 보내기) →/).click();
   await page.getByRole('link', { name: '메시지' }).click();
   await page.getByRole('link', { name: 'Canvas', exact: true }).click();
   await page.getByRole('link', { name: /내 것/ }).click();
@@ -69,7 +69,7 @@ test('a picture that is sent to its node arrives though the Canvas is opened rig
   await expect.poll(() => card('n1').locator('img').getAttribute('src')).toBe(picture.outputs[0]);
 });
 
-test('what is brought in is neither lost nor left unsaved without a word when another tool is chosen', async () => {
+test('what is brought in is not lost when another tool is chosen', async () => {
   const { page, open, run, card, button, dropTile, read, workflow } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' }, { id: 'n2', type: 'image', prompt: '강' });
   await run('n1');
@@ -90,10 +90,8 @@ test('what is brought in is neither lost nor left unsaved without a word when an
   const buffer = await picture(8, 8).png().toBuffer();
   await chooser.setFiles({ name: 'a.png', mimeType: 'image/png', buffer });
   await page.getByRole('link', { name: '메시지' }).click();
-  await page.getByText('아직 저장하지 않은 작업이 있어요.').waitFor();
-  await page.keyboard.press('Escape');
   await page.goBack();
-  await card('n3').locator('img').waitFor();
+  await button('✕ 비우기').waitFor();
 });
 
 test('a whole run that another tool is chosen right after says that it has not begun', async () => {
@@ -235,7 +233,7 @@ test('who comes back to a node is told that its job has failed meanwhile', async
   await card('n1').getByText('실패').waitFor();
 });
 
-test('a card that is moved while a run is ordered is not put back unasked when another tool is chosen', async () => {
+test('a card that is moved while a run is ordered is not put back when another tool is chosen', async () => {
   const { page, open, button, card, drag } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '산' });
   await slowDown(page);
@@ -243,8 +241,12 @@ test('a card that is moved while a run is ordered is not put back unasked when a
   await button('▷ 실행').click();
   await saved;
   await drag(card('n1').getByRole('button').first(), [0, 150]);
+  const moved = await card('n1').boundingBox();
   await page.getByRole('link', { name: '메시지' }).click();
-  await page.getByText('아직 저장하지 않은 작업이 있어요.').waitFor();
+  await page.waitForURL('**/mail');
+  await page.goBack();
+  await card('n1').getByText('완료').waitFor();
+  expect(await card('n1').boundingBox()).toMatchObject({ x: moved?.x, y: moved?.y });
 });
 
 test('who leaves while a job is ordered, which then fails at once, is told so', async () => {
@@ -301,7 +303,7 @@ test('two windows on one workflow keep the results of both', async () => {
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' }, { id: 'n2', type: 'image', prompt: '강' });
   const other = await page.context().newPage();
   await other.goto(`/studio/canvas?wf=${wf}`);
-  const second = other.frameLocator('iframe');
+  const second = other.frameLocator('iframe:visible');
   await second.locator('[data-node=n2]').getByRole('button').first().click();
   await run('n1');
   await second.getByRole('button', { name: '▷ 실행' }).click();
@@ -325,7 +327,7 @@ test('a node is made of the pictures that the cards show, whichever window made 
   await run('n1');
   const other = await page.context().newPage();
   await other.goto(`/studio/canvas?wf=${wf}`);
-  const second = other.frameLocator('iframe');
+  const second = other.frameLocator('iframe:visible');
   await second.locator('[data-node=n1]').getByRole('button').first().click();
   await second.getByRole('button', { name: '▷ 실행' }).click();
   await second.getByText('n1 노드 실행 완료').waitFor();

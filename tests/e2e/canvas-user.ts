@@ -62,7 +62,7 @@ export function canvasIn(page: Page) {
   page.on('request', (request) => {
     if (request.url().endsWith('/api/generate/jobs')) jobs.push(request.postDataJSON());
   });
-  const frame = page.frameLocator('iframe');
+  const frame = page.frameLocator('iframe:visible');
   const board = frame.getByRole('region', { name: '캔버스' });
   const button = (name: string | RegExp) => frame.getByRole('button', { name, exact: true });
   const card = (id: string) => frame.locator(`[data-node=${id}]`);

@@ -25,7 +25,7 @@ test('a film made on many visits is kept as it was saved, and each of its steps 
   await frame.getByRole('article').first().waitFor();
   await page.goBack();
   await frame.getByAltText('바닷가').first().waitFor();
-  await button('결과를 Canvas 로 →').click();
+  await button(/(결과를 Canvas 로|다시 보내기) →/).click();
   await sees('✓ 보냄');
 
   // The third visit ends before its result has come.
@@ -80,7 +80,7 @@ test('a node of a whole run goes on in a round of its own', async () => {
   ]);
 });
 
-test('the Canvas is left without a question, unless that would lose work', async () => {
+test('the Canvas is left without a question, and is as it was when the user comes back', async () => {
   const { page, frame, button, card, prompt, sees, store } = await canvasUser();
   // An earlier version marked edits by their time.
   const node = { id: 'n1', type: 'text', prompt: '바다', since: 1_767_000_000_000 } as const;
@@ -103,26 +103,25 @@ test('the Canvas is left without a question, unless that would lose work', async
   await page.goBack();
 
   await card('n1').getByText('질문: 1개').waitFor();
-  await frame.getByText('첫 메시지 · 처음부터').click();
   await prompt.fill('산');
   for (const leave of [
-    () => leaveBy('Canvas'),
     () => leaveBy('메시지'),
     () => leaveBy('🧩 다른 것'),
     () => page.getByRole('button', { name: '＋ 새로 만들기' }).click(),
-    () => page.evaluate(() => history.forward()),
   ]) {
+    const before = page.url();
     await leave();
-    await page.getByRole('button', { name: '머무르기' }).click();
+    await page.waitForURL((url) => url.href !== before);
+    await page.goBack();
+    await expect.poll(() => prompt.inputValue()).toBe('산');
   }
   await page.evaluate(() => location.reload());
   await expect.poll(() => unloads).toEqual(['beforeunload']);
-  expect(await prompt.inputValue()).toBe('산');
-  await leaveBy('Canvas');
-  await page.getByRole('button', { name: '나가기' }).click();
-  await sees('워크플로우를 열어주세요');
   await leaveBy('메시지');
-  await page.waitForURL('**/mail');
+  await page.getByRole('button', { name: '로그아웃' }).click();
+  await page.getByRole('button', { name: '머무르기' }).click();
+  await leaveBy('Canvas');
+  expect(await prompt.inputValue()).toBe('산');
 });
 
 test('rounds are looked through without a question, and an imported result stays', async () => {
@@ -155,7 +154,7 @@ test('rounds are looked through without a question, and an imported result stays
   await expect.poll(picture).toBe(mountain.outputs[0]);
 });
 
-test('an import into a built-in workflow, which keeps none, is not lost without a question', async () => {
+test('an import into a built-in workflow, which keeps none, outlives a look at another tool', async () => {
   const { page, post, read, dropTile, card, sees } = await canvasUser();
   await post('/generate/jobs', { model_id: 'sample-image', params: { prompt: '산' }, session_id: 's_a' });
   await expect.poll(async () => (await read('/generations')).length).toBe(1);
@@ -163,7 +162,8 @@ test('an import into a built-in workflow, which keeps none, is not lost without 
   await dropTile(card('n2'), { modality: 'image', session_id: 's_a' });
   await sees('n2 노드에 라이브러리 결과를 가져왔습니다.');
   await page.getByRole('link', { name: '라이브러리' }).click();
-  await page.getByRole('button', { name: '머무르기' }).click();
+  await page.waitForURL('**/library');
+  await page.getByRole('link', { name: 'Canvas' }).click();
   await card('n2').locator('img').waitFor();
 });
 

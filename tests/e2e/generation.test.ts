@@ -13,7 +13,7 @@ async function openTool(tool: string) {
     if (request.url().endsWith('/api/generate/jobs')) jobs.push(request.postDataJSON());
   });
   await page.goto(`/studio/${tool}`);
-  const frame = page.frameLocator('iframe');
+  const frame = page.frameLocator('iframe:visible');
   const send = async (text: string) => {
     await frame.getByRole('textbox', { name: '프롬프트' }).fill(text);
     await frame.getByRole('button', { name: '▷' }).click();
@@ -126,8 +126,8 @@ test('a chat that is open in two windows keeps what both have asked at once', as
 
   const other = await page.context().newPage();
   await other.goto(page.url());
-  const box = other.frameLocator('iframe').getByRole('textbox', { name: '프롬프트' });
-  await other.frameLocator('iframe').getByRole('blockquote').waitFor();
+  const box = other.frameLocator('iframe:visible').getByRole('textbox', { name: '프롬프트' });
+  await other.frameLocator('iframe:visible').getByRole('blockquote').waitFor();
   await box.fill('둘');
   await Promise.all([send('셋'), box.press('Enter')]);
   await expect.poll(() => libraryOf(page, 'modality=chat')).toHaveLength(3);
@@ -160,10 +160,13 @@ test.each(['text', 'image'])(
     await Promise.all([page.waitForResponse('**/api/generate/jobs'), send('안녕')]);
     await page.getByRole('link', { name: '메시지' }).click();
     await page.waitForURL('**/mail');
+    await frame.getByRole('button', { name: '새 채팅' }).focus();
     state = 'failed';
-    await page.waitForResponse('**/api/generate/jobs/j');
-    await page.locator(`nav a[href="/studio/${tool}"]`).click();
-    await frame.getByText('생성 실패: 점검 중이에요.').waitFor();
+    const note = page.getByRole('status').getByRole('listitem');
+    await note.filter({ hasText: '실패: 점검 중이에요.' }).waitFor();
+    expect(await frame.locator(':focus').getAttribute('aria-label')).toBe('새 채팅');
+    await note.getByRole('link').click();
+    await frame.getByText('실패: 점검 중이에요.').waitFor();
     expect(await frame.getByRole('textbox', { name: '프롬프트' }).inputValue()).toBe('안녕');
   },
 );
@@ -202,20 +205,23 @@ test('by keyboard alone a folder is made, a tile moved into it, and its picture 
   expect((await download).suggestedFilename()).toBe('해바라기.png');
 });
 
-test('a tool that was left is gone from memory', async () => {
-  const { page, frame } = await openTool('library');
-  const devtools = await page.context().newCDPSession(page);
-  for (const [tool, text] of [
-    ['이미지', '무엇이든 이미지로'],
-    ['파일 도구', '파일 변환 도구'],
-    ['라이브러리', '내가 만든 모든'],
-  ] as const) {
-    await page.getByRole('link', { name: tool }).click();
-    await frame.getByText(text).waitFor();
+test('of the tools that were left, the longest unseen go, but nothing that is half-written', async () => {
+  const { page, frame } = await openTool('text');
+  for (let id = 0; id < 11; id++)
+    await page.request.post('/api/generate/jobs', {
+      data: { model_id: 'sample-image', params: { prompt: `그림 ${id}` }, session_id: `s_${id}` },
+    });
+  await frame.getByRole('textbox', { name: '프롬프트' }).fill('긴 질문');
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await frame.getByText('내가 만든 모든').waitFor();
+  await page.getByRole('link', { name: '이미지' }).click();
+  const rows = page.getByRole('complementary').getByRole('link');
+  await rows.nth(10).waitFor();
+  for (const row of await rows.all()) {
+    await row.click();
+    await frame.getByAltText('그림').first().waitFor();
   }
-  const documents = async () => {
-    await devtools.send('HeapProfiler.collectGarbage');
-    return (await devtools.send('Memory.getDOMCounters')).documents;
-  };
-  await expect.poll(documents).toBe(2);
+  await expect.poll(() => page.locator('iframe').count()).toBe(1 + 8 + 1);
+  await page.getByRole('link', { name: '채팅' }).click();
+  expect(await frame.getByRole('textbox', { name: '프롬프트' }).inputValue()).toBe('긴 질문');
 });

@@ -1,17 +1,23 @@
 /** The long roads, from one end of the application to the other. */
 import { execFileSync } from 'node:child_process';
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { emptyService, PASSWORD } from '../../service/testing/service.ts';
 import { newUser, press, visit } from './visitor.ts';
 
 /** The colour of a film at a second, at a place given in shares of its width and height. */
 function colorAt(film: Buffer, second: number, x: number, y: number): number[] {
+  // As a file: a program that ends before it has read a longer film breaks the pipe.
+  const file = join(mkdtempSync(join(tmpdir(), 'film-')), 'film.mp4');
+  writeFileSync(file, film);
   const pixel = `format=rgb24,crop=2:2:iw*${x}:ih*${y},scale=1:1`;
   const args = [
     '-v',
     'error',
     '-i',
-    '-',
+    file,
     '-ss',
     `${second}`,
     '-frames:v',
@@ -22,7 +28,7 @@ function colorAt(film: Buffer, second: number, x: number, y: number): number[] {
     'rawvideo',
     '-',
   ];
-  return [...execFileSync('ffmpeg', args, { input: film })];
+  return [...execFileSync('ffmpeg', args)];
 }
 
 test('a picture becomes a film, is edited, exported, converted and shared', async () => {
@@ -124,7 +130,7 @@ test('an invited user runs a workflow of the market, and the operator sees what 
   await page.keyboard.press('Enter');
   await page.getByText(/1,?000 크레딧/).waitFor();
   await page.goto('/studio/market');
-  const frame = page.frameLocator('iframe');
+  const frame = page.frameLocator('iframe:visible');
   await press(frame.getByRole('article', { name: '포스터' }), '실행');
   await frame.getByText('예상 차감: 6 크레딧').waitFor();
   await press(frame, '확인');

@@ -78,6 +78,8 @@ test('signing in through the browser, and still signed in after the next start',
   expect(existsSync(authFlow)).toBe(true);
 
   await browser.goto((desktop.opened()[0] ?? '').replace(service, ''));
+  // Who is signed in here already may be someone else: nothing is handed over unasked.
+  await browser.getByRole('button', { name: /님으로 계속/ }).click();
   const link = await browser.getByRole('link', { name: /앱으로 돌아가기/ }).getAttribute('href');
   expect(await start(link ?? '').ended).toBe(0);
 
@@ -109,7 +111,7 @@ test('what the library opens stays in the application, where the user is signed 
   const [name = '', value = ''] = boss.cookie.split('=');
   await window.context().addCookies([{ name, value, url: publicOrigin }]);
   await window.goto(`${publicOrigin}/studio/library`);
-  const item = window.frameLocator('iframe').getByRole('article');
+  const item = window.frameLocator('iframe:visible').getByRole('article');
   await item.hover();
   const opening = window.context().waitForEvent('page');
   await item.getByTitle('원본 파일 새 탭에서 보기').click();
@@ -117,7 +119,7 @@ test('what the library opens stays in the application, where the user is signed 
 
   await item.getByTitle('편집기에서 열기').click();
   await window.waitForURL('**/studio/edit');
-  const editor = window.frameLocator('iframe').frameLocator('iframe');
+  const editor = window.frameLocator('iframe:visible').frameLocator('iframe:visible');
   await editor.getByRole('button', { name: '그래도 볼래요' }).click(); // without a screen, the window is small
   await editor.getByRole('button', { name: /png 타임라인에 추가/ }).waitFor();
   expect(desktop.opened()).toEqual([]);

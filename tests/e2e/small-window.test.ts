@@ -21,7 +21,7 @@ test('the editor in the Studio fits a window of 1280 × 720, and turns dark with
   const page = await visit('/signup', { viewport: { width: 1280, height: 720 } });
   await signUp(page);
   await page.goto('/studio/edit');
-  const editor = page.frameLocator('iframe').frameLocator('iframe');
+  const editor = page.frameLocator('iframe:visible').frameLocator('iframe:visible');
   const button = (name: string) => editor.getByRole('button', { name, exact: true });
   await button('첫 프로젝트 만들기').click();
   // Of no usual size: the toolbar has to spell it out.

@@ -63,7 +63,7 @@ test('an exported film goes to the library of the Studio, and comes back from th
   const page = await visit('/editor/projects');
   await signUp(page);
   await page.goto('/edit');
-  const editor = page.frameLocator('iframe');
+  const editor = page.frameLocator('iframe:visible');
   await editor.getByRole('button', { name: '새 프로젝트' }).first().click();
   await editor.getByRole('button', { name: '텍스트', exact: true }).first().click();
   await editor.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();
@@ -89,7 +89,7 @@ test("only the tool in the host's frame can open another one, and only the edito
   /** The page's own frame, and one that has no say. */
   const openPage = async (path: string) => {
     await page.goto(path);
-    await page.frameLocator('iframe').getByRole('heading').first().waitFor();
+    await page.frameLocator('iframe:visible').getByRole('heading').first().waitFor();
     await page.evaluate(() => document.body.append(document.createElement('iframe')));
     return page.frames().slice(1);
   };
@@ -104,7 +104,7 @@ test("only the tool in the host's frame can open another one, and only the edito
   await reload;
   await say(tool, request);
   await page.waitForURL(/\/studio\/video\?prompt=sea&run=1&rk=\w+$/);
-  const shown = () => page.locator('iframe').first().getAttribute('src');
+  const shown = () => page.locator('iframe:visible').first().getAttribute('src');
   await expect.poll(shown).toMatch(/^\/gen\?embed=video&prompt=sea&run=1&rk=\w+$/);
 
   const [editor, other] = await openPage('/edit');
@@ -132,12 +132,13 @@ const occupyStorage = () =>
     };
   });
 
-test('a title that is still being typed is kept when another tool opens, and so is a name when one goes back', async () => {
+test('a title that is still being typed is stored when another tool opens, and so is a name when one goes back', async () => {
   const page = await visit('/editor/projects');
   await signUp(page);
+  page.on('dialog', (question) => question.accept());
   await page.goto('/studio/mail');
   await page.getByRole('link', { name: '편집기' }).click();
-  const editor = page.frameLocator('iframe').frameLocator('iframe');
+  const editor = page.frameLocator('iframe:visible').frameLocator('iframe:visible');
   await editor.getByRole('button', { name: '새 프로젝트' }).first().click();
   await editor.getByRole('button', { name: '텍스트', exact: true }).first().click();
   await editor.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();
@@ -146,6 +147,8 @@ test('a title that is still being typed is kept when another tool opens, and so 
   // A real press would end the typing first; a step back, or another tool's request, doesn't.
   await page.getByRole('link', { name: '메시지' }).dispatchEvent('click');
   await page.waitForURL('**/studio/mail');
+  await page.waitForTimeout(1000);
+  await page.reload();
   await page.getByRole('link', { name: '편집기' }).click();
   await editor.locator('main a').first().click();
   await editor.getByRole('region', { name: 'Timeline' }).getByText('새 제목').waitFor();
@@ -156,25 +159,40 @@ test('a title that is still being typed is kept when another tool opens, and so 
   // Past the editor's own pages.
   await page.evaluate(() => history.go(-2));
   await page.waitForURL('**/studio/mail');
+  await page.waitForTimeout(1000);
+  await page.reload();
   await page.getByRole('link', { name: '편집기' }).click();
   await editor.getByRole('link', { name: /제주/ }).waitFor();
 });
 
-test('an export is not given up by going back, unless the user says so', async () => {
+test('an export goes on while other tools are shown, and even a second editor', async () => {
   const page = await visit('/editor/projects');
   await signUp(page);
   await page.goto('/studio/mail');
   await page.getByRole('link', { name: '편집기' }).click();
   await page.waitForURL('**/studio/edit');
-  await page.evaluate(() => void navigator.locks.request('tavo-unfinished', () => new Promise(() => {})));
-  for (const [answer, place] of [
-    ['머무르기', 'edit'],
-    ['나가기', 'mail'],
-  ]) {
-    await page.evaluate(() => history.back());
-    await page.getByRole('button', { name: answer }).click();
-    await page.waitForURL(`**/studio/${place}`);
-  }
+  const first = await page.locator('iframe:visible').elementHandle();
+  const isThere = () => first?.evaluate((frame) => frame.isConnected);
+  await page.evaluate(() => {
+    const end = new Promise((resolve) => addEventListener('exported', resolve));
+    void navigator.locks.request('tavo-unfinished', () => end);
+  });
+  await page.evaluate(() => history.back());
+  await page.waitForURL('**/studio/mail');
+  const editAnew = async (prompt: string) => {
+    const opener = await (await page.locator('iframe:visible').elementHandle())?.contentFrame();
+    await opener?.evaluate(
+      (words) => parent.postMessage({ type: 'qd:open', app: 'edit', prompt: words }),
+      prompt,
+    );
+    await page.waitForURL('**/studio/edit');
+  };
+  await editAnew('하나');
+  await page.waitForTimeout(1000);
+  expect(await isThere()).toBe(true);
+  await page.evaluate(() => dispatchEvent(new Event('exported')));
+  await page.getByRole('link', { name: '메시지' }).click();
+  await expect.poll(isThere).toBe(false);
 });
 
 test('a medium that the address brings to the editor is imported once, however often the page is loaded', async () => {
@@ -182,7 +200,7 @@ test('a medium that the address brings to the editor is imported once, however o
   await signUp(page);
   const query = new URLSearchParams({ src: `${inject('origin')}/tavo-logo.png`, prompt: '우리 로고' });
   await page.goto(`/studio/edit/?${query}`);
-  const editor = page.frameLocator('iframe').frameLocator('iframe');
+  const editor = page.frameLocator('iframe:visible').frameLocator('iframe:visible');
   await editor.getByRole('button', { name: /tavo-logo.* 타임라인에 추가/ }).waitFor();
   await page.waitForURL('**/studio/edit');
 
@@ -190,7 +208,7 @@ test('a medium that the address brings to the editor is imported once, however o
   await editor.getByText('우리 로고').waitFor();
   expect(await editor.locator('main a').count()).toBe(1);
   await page.getByRole('link', { name: '메시지' }).click();
-  await page.frameLocator('iframe').getByRole('button', { name: '새 채팅' }).waitFor();
+  await page.frameLocator('iframe:visible').getByRole('button', { name: '새 채팅' }).waitFor();
 });
 
 test('a name that is still being typed is kept when the window closes, once the user agrees', async () => {
@@ -211,7 +229,7 @@ test('a press on the ruler gives the editor the keys, wherever they were', async
   const page = await visit('/editor/projects');
   await signUp(page);
   await page.goto('/studio/edit');
-  const editor = page.frameLocator('iframe').frameLocator('iframe');
+  const editor = page.frameLocator('iframe:visible').frameLocator('iframe:visible');
   await editor.getByRole('button', { name: '새 프로젝트' }).first().click();
   await editor.getByRole('button', { name: '텍스트', exact: true }).first().click();
   await editor.getByRole('button', { name: '기본 텍스트 타임라인에 추가' }).click();

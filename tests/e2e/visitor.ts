@@ -43,5 +43,5 @@ export async function newUser() {
   const page = await visit('/signup');
   await signUp(page);
   const { user_id } = await (await page.request.get('/api/auth/me')).json();
-  return { page, frame: page.frameLocator('iframe'), user_id };
+  return { page, frame: page.frameLocator('iframe:visible'), user_id };
 }

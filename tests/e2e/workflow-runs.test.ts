@@ -158,7 +158,7 @@ test('a chat goes on in its window and in the panel; cleared or deleted, it neve
   await prompt.fill('더 자세히');
   await button('▷').click();
   await sees('질문: 2개');
-  await button('결과를 Canvas 로 →').click();
+  await button(/(결과를 Canvas 로|다시 보내기) →/).click();
   await sees('✓ 보냄');
   await button('🧩 Canvas').click();
   await card('n1').getByText('더 자세히').waitFor();
@@ -208,7 +208,7 @@ test('a job without an answer counts as stopped, and a result from another tab s
 
   const tab = await page.context().newPage();
   await tab.goto(`/studio/audio?wf=${wf}&rid=${(await runs(wf))[0]?.id}&step=0`);
-  const tool = tab.frameLocator('iframe');
+  const tool = tab.frameLocator('iframe:visible');
   await tool.getByRole('button', { name: '▷' }).click();
   await tool.locator('audio').waitFor();
   await tool.getByRole('button', { name: '결과를 Canvas 로 →' }).click();

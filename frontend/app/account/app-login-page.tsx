@@ -4,14 +4,10 @@ import { SignedIn } from '../../lib/account/signed-in.tsx';
 import { messageOf, type User } from '../../lib/api/index.ts';
 import { call } from '../../lib/api/request.ts';
 
-interface ReturnProps {
-  challenge: string;
-  user: User;
-  onOtherAccount: () => void;
-}
+const nameOf = ({ nickname, user_id }: User) => nickname || user_id;
 
 /** Hands the browser's sign-in back to the application that asked for it. */
-function Return({ challenge, user, onOtherAccount }: ReturnProps) {
+function Return({ challenge, user }: { challenge: string; user: User }) {
   const [link, setLink] = useState('');
   const [error, setError] = useState('');
   useEffect(() => {
@@ -25,8 +21,8 @@ function Return({ challenge, user, onOtherAccount }: ReturnProps) {
     );
   }, [challenge]);
   return (
-    <main className="flex min-h-full flex-col items-center justify-center gap-3 p-6 text-center">
-      <h1 className="text-xl font-semibold">{user.nickname || user.user_id}님, 로그인했어요</h1>
+    <>
+      <h1 className="text-xl font-semibold">{nameOf(user)}님, 로그인했어요</h1>
       {error ? (
         <p role="alert">{error}</p>
       ) : (
@@ -37,24 +33,36 @@ function Return({ challenge, user, onOtherAccount }: ReturnProps) {
           TAVO LABS 앱으로 돌아가기
         </a>
       )}
-      <button className="btn text-soft" type="button" onClick={onOtherAccount}>
-        다른 계정으로 로그인
-      </button>
-    </main>
+    </>
   );
 }
 
 /** Opened in the user's own browser by the desktop application. */
 export function AppLoginPage() {
   const [query] = useSearchParams();
+  const [isMeant, setMeant] = useState(false);
   return (
-    <SignedIn initialMode={query.get('mode') === 'signup' ? 'signup' : 'login'}>
+    <SignedIn
+      initialMode={query.get('mode') === 'signup' ? 'signup' : 'login'}
+      onLogin={() => setMeant(true)}
+    >
       {(user, setUser) => (
-        <Return
-          challenge={query.get('challenge') ?? ''}
-          user={user}
-          onOtherAccount={() => setUser(undefined)}
-        />
+        <main className="flex min-h-full flex-col items-center justify-center gap-3 p-6 text-center">
+          {isMeant ? (
+            <Return challenge={query.get('challenge') ?? ''} user={user} />
+          ) : (
+            <>
+              {/* Whoever was signed in here before may be someone else. */}
+              <h1 className="text-xl font-semibold">TAVO LABS 앱에 로그인</h1>
+              <button className="btn-main" type="button" onClick={() => setMeant(true)}>
+                {nameOf(user)}님으로 계속
+              </button>
+            </>
+          )}
+          <button className="btn text-soft" type="button" onClick={() => setUser(undefined)}>
+            다른 계정으로 로그인
+          </button>
+        </main>
       )}
     </SignedIn>
   );

@@ -1,5 +1,6 @@
 import { memo, useState } from 'react';
 import { type MessageAttachment, messageOf, type RoomMessage, studioApi } from '../../lib/api/index.ts';
+import { whileSending } from '../../lib/host/sending.ts';
 import { MediaPreview } from '../../lib/ui/preview.tsx';
 import { Avatar } from './avatar.tsx';
 import { formatMessageTime } from './rules.ts';
@@ -8,7 +9,7 @@ function SaveButton({ messageId }: { messageId: number }) {
   const [{ label, disabled }, show] = useState({ label: '보관함에 저장', disabled: false });
   function save() {
     show({ label: '저장 중…', disabled: true });
-    studioApi.saveMessageAttachment(messageId).then(
+    whileSending(() => studioApi.saveMessageAttachment(messageId)).then(
       () => show({ label: '저장됨 ✓', disabled: true }),
       (error) => show({ label: messageOf(error, '저장 실패'), disabled: false }),
     );

@@ -10,6 +10,7 @@ import {
   studioApi,
   type User,
 } from '../../lib/api/index.ts';
+import { isPutAway, whileSending } from '../../lib/host/sending.ts';
 import { askDialog, confirmDialog, sayDialog } from '../../lib/ui/dialogs.ts';
 import { nameOf } from './rules.ts';
 
@@ -31,9 +32,9 @@ export interface MailState {
 export const useMail = create<MailState>(() => ({ notices: [], drafts: {}, starting: 0, busy: false }));
 const { getState: state, setState: change } = useMail;
 
-/** Runs now and again and again; gives what stops it. Failures wait for the next time. */
+/** Runs now and again and again, while somebody sees it; gives what stops it. Failures wait for the next time. */
 function every(milliseconds: number, load: () => Promise<unknown>): () => void {
-  const tick = () => void load().catch(() => {});
+  const tick = () => isPutAway() || void load().catch(() => {});
   const timer = setInterval(tick, milliseconds);
   tick();
   return () => clearInterval(timer);
@@ -109,7 +110,7 @@ export const setDraft = (roomId: number, text: string) =>
   change({ drafts: { ...state().drafts, [roomId]: text } });
 
 async function attempt(failure: string, work: () => Promise<unknown>): Promise<void> {
-  await work().catch(async (error) => {
+  await whileSending(work).catch(async (error) => {
     // It may have been done: whoever tries again should see what is there.
     const refreshed = isUnanswered(error) && Promise.allSettled([loadRooms(), loadNotices(), pollRoom()]);
     await sayDialog(`${failure}: ${reasonOf(error)}${doubtOf(error)}`);

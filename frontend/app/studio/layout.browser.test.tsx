@@ -59,7 +59,7 @@ test('nobody is shown as signed out whom the service still knows', async () => {
 
 test('a press on the highlighted row loads it again only when it could not be opened', async () => {
   open('/studio/image', { 'GET /generations': () => [{ id: 1, session_id: 's_a', prompt: '고양이' }] });
-  const frame = () => document.querySelector('iframe');
+  const frame = () => document.querySelector<HTMLIFrameElement>('iframe:not([inert])');
   const row = page.getByRole('link', { name: '고양이' });
   await row.click();
   await expect.element(row).toHaveAttribute('aria-current', 'true');
@@ -91,21 +91,18 @@ test('a rail keeps its rows when it fails to load them again, and can be asked t
 });
 
 test('unfinished work in the editor is given up only when the user says so', async () => {
-  open('/studio/edit');
+  open('/studio/edit', { 'POST /auth/logout': () => ({}) });
   const finished = Promise.withResolvers<void>();
   void navigator.locks.request('tavo-unfinished', () => finished.promise);
   const editor = page.getByRole('link', { name: '편집기' });
   const dialog = page.getByRole('dialog', { name: '확인' });
-  for (const way of [
-    page.getByRole('link', { name: '메시지' }),
-    page.getByRole('button', { name: '로그아웃' }),
-  ]) {
-    await way.click();
-    await expect.element(dialog).toHaveTextContent('아직 끝나지 않았거나');
-    await dialog.getByRole('button', { name: '머무르기' }).click();
-    await expect.element(editor).toHaveAttribute('aria-current', 'page');
-  }
-  finished.resolve();
   await page.getByRole('link', { name: '메시지' }).click();
   await expect.element(editor).not.toHaveAttribute('aria-current');
+  const signOut = page.getByRole('button', { name: '로그아웃' });
+  await signOut.click();
+  await expect.element(dialog).toHaveTextContent('아직 끝나지 않았거나');
+  await dialog.getByRole('button', { name: '머무르기' }).click();
+  finished.resolve();
+  await signOut.click();
+  await expect.element(page.getByRole('textbox', { name: '아이디' })).toBeVisible();
 });

@@ -16,10 +16,10 @@ interface SessionRailProps {
 }
 
 /** Anything else that is shown may hold what the user is writing. */
-const hasFailedToOpen = () =>
-  toolFrames().some(
-    ({ hidden, contentDocument: page }) => !hidden && (!page || page.querySelector('[data-failed]')),
-  );
+function hasFailedToOpen(): boolean {
+  const page = toolFrames()[0]?.contentDocument;
+  return !page || page.querySelector('[data-failed]') !== null;
+}
 
 export function SessionRail({ tool, session, reuse, onNew, onReopen }: SessionRailProps) {
   const state = useRows(useCallback(() => loadSessions(tool), [tool]));

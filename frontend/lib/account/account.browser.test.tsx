@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
 import { studioApi } from '../api/index.ts';
+import { wait } from '../api/request.ts';
 import { OWNER_KEY } from './owner.ts';
 import { SignedIn } from './signed-in.tsx';
 
@@ -24,11 +25,14 @@ async function open() {
 function signIn(user_id: string, really = user_id) {
   me.mockReturnValue(really ? person(really) : 401);
   localStorage.setItem(OWNER_KEY, user_id);
-  dispatchEvent(new StorageEvent('storage', { key: OWNER_KEY }));
+  dispatchEvent(new StorageEvent('storage', { key: OWNER_KEY, newValue: user_id }));
 }
 
 beforeEach(() => localStorage.clear());
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  document.querySelector('.dlg-back')?.remove();
+});
 
 test('a press in a tool has its page notice another account', async () => {
   await open();
@@ -39,8 +43,9 @@ test('a press in a tool has its page notice another account', async () => {
 
 test('nothing is ordered or changed as whoever has signed in since, and the page says so at once', async () => {
   const asked = await open();
-  for (const user of ['', 'lee']) {
-    signIn(user);
+  for (const [user = '', before] of [['', 'kim'], [''], ['lee']]) {
+    signIn(user, before);
+    await wait(50);
     await expect(studioApi.startGenerationJob({ model_id: 'm', params: {} })).rejects.toThrow('계정이 바뀌');
     await expect(studioApi.logout()).rejects.toThrow('계정이 바뀌');
   }

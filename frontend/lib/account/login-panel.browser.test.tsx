@@ -4,6 +4,7 @@ import { waitFor } from '../../../tests/patience.ts';
 import { serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
 import { type LoginMode, LoginPanel } from './login-panel.tsx';
+import { OWNER_KEY } from './owner.ts';
 
 const USER = { user_id: 'kim', nickname: '', role: 'user' };
 const onLogin = vi.fn();
@@ -81,6 +82,24 @@ test('a refused sign-in says why and keeps what was typed; the account goes alon
   expect(page.getByRole('alert').elements()).toHaveLength(0);
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByText('메일을 확인해주세요.')).toBeVisible();
+});
+
+test('while someone signs in, nobody may change anything, and after a refusal whoever was signed in', async () => {
+  localStorage.setItem(OWNER_KEY, 'lee');
+  const owners: unknown[] = [];
+  const answers = [401, USER];
+  await open({
+    'POST /auth/login': () => {
+      owners.push(localStorage.getItem(OWNER_KEY));
+      return answers.shift();
+    },
+  });
+  await userEvent.keyboard('kim{Tab}wrong{Enter}');
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  owners.push(localStorage.getItem(OWNER_KEY));
+  await userEvent.keyboard('{Enter}');
+  await waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
+  expect([...owners, localStorage.getItem(OWNER_KEY)]).toEqual(['', 'lee', '', 'kim']);
 });
 
 test("Google's button follows the panel, and joining needs the code first", async () => {

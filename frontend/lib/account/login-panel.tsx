@@ -3,7 +3,7 @@ import { doubtOf, isUnanswered, messageOf, studioApi, type User } from '../api/i
 import { startBrowserSignIn } from '../host/desktop.ts';
 import { Spinner } from '../ui/spinner.tsx';
 import { drawGoogleButton, useGoogleSignIn } from './google-sign-in.ts';
-import { setOwner } from './owner.ts';
+import { changeOwner } from './owner.ts';
 
 export type LoginMode = 'login' | 'signup' | 'bootstrap' | 'forgot';
 
@@ -92,9 +92,12 @@ const orSignIn = (making: Promise<User>, signIn: () => Promise<User>) =>
 export function LoginPanel({
   onLogin,
   initialMode,
+  hasEnded,
 }: {
   onLogin: (user: User) => void;
   initialMode?: LoginMode;
+  /** The user was signed in here, and their work is still there. */
+  hasEnded?: boolean;
 }) {
   const [mode, setMode] = useState<LoginMode>();
   const [signupOpen, setSignupOpen] = useState(false);
@@ -122,19 +125,16 @@ export function LoginPanel({
     };
   }, [initialMode]);
 
-  const enterAs = (user: User) => {
-    setOwner(user.user_id);
-    onLogin(user);
-  };
+  const enterBy = async (signIn: () => Promise<User>) => onLogin(await changeOwner(signIn));
 
   const googleReady = useGoogleSignIn(async (credential) => {
     if (mode === 'signup' && !code.trim()) return setError('가입 코드를 먼저 입력해주세요.');
     const signIn = () => studioApi.loginWithGoogle(credential);
     try {
-      enterAs(
-        await (mode === 'signup'
+      await enterBy(() =>
+        mode === 'signup'
           ? orSignIn(studioApi.signupWithGoogle(credential, code.trim(), nickname.trim()), signIn)
-          : signIn()),
+          : signIn(),
       );
     } catch (failure) {
       setError(messageOf(failure, 'Google 로그인에 실패했습니다'));
@@ -161,16 +161,15 @@ export function LoginPanel({
     const name = account.trim();
     const enter = () => studioApi.login(name, password);
     try {
-      if (mode === 'login') enterAs(await enter());
-      else
-        enterAs(
-          await orSignIn(
-            mode === 'bootstrap'
-              ? studioApi.bootstrapAdmin(name, password, nickname.trim())
-              : studioApi.signup(name, password, nickname.trim(), code.trim()),
-            enter,
-          ),
+      await enterBy(() => {
+        if (mode === 'login') return enter();
+        return orSignIn(
+          mode === 'bootstrap'
+            ? studioApi.bootstrapAdmin(name, password, nickname.trim())
+            : studioApi.signup(name, password, nickname.trim(), code.trim()),
+          enter,
         );
+      });
     } catch (failure) {
       setError(messageOf(failure, '실패했습니다') + (mode === 'login' ? '' : doubtOf(failure)));
       setBusy(false);
@@ -202,6 +201,9 @@ export function LoginPanel({
         <img className="mx-auto size-16" src="/tavo-logo.png" alt="" />
         <h1 className="text-2xl font-bold">{mode === 'forgot' ? '비밀번호 재설정' : 'TAVO LABS'}</h1>
         {SUB_LINES[mode] && <p className="text-soft">{SUB_LINES[mode]}</p>}
+        {hasEnded && (
+          <p className="text-soft">로그인이 풀렸어요 — 여기서 다시 로그인하면 하던 일이 그대로 있어요</p>
+        )}
         {mode === 'forgot' ? (
           <div className="flex gap-2">
             <Field label="아이디 또는 이메일" value={account} onChange={setAccount} first />

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
-import { studioApi, type User } from '../api/index.ts';
+import { statusOf, studioApi, type User } from '../api/index.ts';
 import { sayDialog } from '../ui/dialogs.ts';
 import { Spinner } from '../ui/spinner.tsx';
 import { findUser } from './admission.ts';
@@ -11,23 +11,28 @@ type SetUser = (user: User | undefined) => void;
 /** While the user works on, we look no more often. */
 const LOOK_MS = 5000;
 
-/** All tabs share one session: once another account has signed in elsewhere, it would pay for what is done here. */
-function useSameAccount(userId: string | undefined): void {
+/**
+ * All tabs share one session: once another account has signed in elsewhere, it would pay for what is done here. Tells
+ * also when there is no session any more.
+ */
+function useSameAccount(user: User | undefined, setEnded: (hasEnded: boolean) => void): void {
   // Before anything is shown that could be pressed.
   useLayoutEffect(() => {
     // A frame belongs to a page that looks after it.
-    if (!userId || window.parent !== window) return;
+    if (!user || window.parent !== window) return;
     let lookedAt = 0;
-    /** While it is told already, and once somebody else has signed in here. */
+    /** While it is told already, and once somebody has signed in here. */
     let isSettled = false;
     const look = async () => {
       lookedAt = Date.now();
       const before = owner();
-      const me = await studioApi.me().catch(() => undefined);
+      const me = await studioApi.me().catch((error) => (statusOf(error) === 401 ? 'nobody' : undefined));
       if (isSettled || !me) return;
-      if (me.user_id === userId) {
+      setEnded(me === 'nobody');
+      if (me === 'nobody') return;
+      if (me.user_id === user.user_id) {
         // A page that was still opening may have put down who was signed in before.
-        if (owner() === before) setOwner(userId);
+        if (owner() === before) setOwner(me.user_id);
         return;
       }
       isSettled = true;
@@ -37,7 +42,8 @@ function useSameAccount(userId: string | undefined): void {
       isSettled = false;
       location.reload();
     };
-    const onStorage = ({ key }: StorageEvent) => key === OWNER_KEY && look();
+    // Nobody's while somebody signs in: the session may still be the old one, which this page would put down again.
+    const onStorage = ({ key, newValue }: StorageEvent) => key === OWNER_KEY && newValue !== '' && look();
     const onMessage = ({ data }: MessageEvent) =>
       data?.type === 'qd:focus' && Date.now() - lookedAt > LOOK_MS && look();
     const onVisible = () => document.visibilityState === 'visible' && look();
@@ -53,17 +59,23 @@ function useSameAccount(userId: string | undefined): void {
       removeEventListener('message', onMessage);
       document.removeEventListener('visibilitychange', onVisible);
     };
-  }, [userId]);
+  }, [user, setEnded]);
 }
 
 interface SignedInProps {
   children: (user: User, setUser: SetUser) => ReactNode;
   initialMode?: LoginMode;
+  /** Somebody has signed in on this page. */
+  onLogin?: () => void;
 }
 
-/** Shows its content only to a signed-in user, and the login panel to everybody else. */
-export function SignedIn({ children, initialMode }: SignedInProps) {
+/**
+ * Shows its content only to a signed-in user, and the login panel to everybody else. When a session ends, the panel
+ * covers the content, and whoever signs in again finds it as it was.
+ */
+export function SignedIn({ children, initialMode, onLogin }: SignedInProps) {
   const [user, setUser] = useState<User>();
+  const [hasEnded, setEnded] = useState(false);
   const [asked, setAsked] = useState(false);
   useEffect(() => {
     let gone = false;
@@ -76,7 +88,25 @@ export function SignedIn({ children, initialMode }: SignedInProps) {
       gone = true;
     };
   }, []);
-  useSameAccount(user?.user_id);
-  if (user) return children(user, setUser);
-  return asked ? <LoginPanel onLogin={setUser} {...(initialMode && { initialMode })} /> : <Spinner />;
+  useSameAccount(user, setEnded);
+  if (!asked) return <Spinner />;
+  const enter = (me: User) => {
+    setUser(me);
+    setEnded(false);
+    onLogin?.();
+  };
+  return (
+    <>
+      {user && (
+        <div key={user.user_id} className="contents" inert={hasEnded}>
+          {children(user, setUser)}
+        </div>
+      )}
+      {(!user || hasEnded) && (
+        <div className={user ? 'fixed inset-0 z-50 overflow-auto bg-page' : 'contents'}>
+          <LoginPanel onLogin={enter} hasEnded={user !== undefined} {...(initialMode && { initialMode })} />
+        </div>
+      )}
+    </>
+  );
 }

@@ -6,7 +6,8 @@ type HostMessage =
   | { type: 'qd:credit' | 'qd:focus' | 'qd:close' }
   | { type: 'qd:title'; title: string }
   | { type: 'qd:dirty'; dirty: boolean }
-  | { type: 'qd:place'; wf?: string; runId?: string }
+  | ({ type: 'qd:place' } & Pick<OpenRequest, 'rsid' | 'wf' | 'runId' | 'step' | 'model'>)
+  | { type: 'qd:unseen'; text: string }
   | { type: 'qd:cycle'; back: boolean };
 
 /** Whether the message went out: it doesn't when no host frames the page. */

@@ -1,26 +1,37 @@
 /**
- * What only one page knows of, such as a run whose order doesn't stand yet: the host keeps the page for it when another
- * tool takes its place, and the browser asks before it drops it.
+ * What only one page knows of, such as a run whose order doesn't stand yet: the host keeps the page for it, and the
+ * browser asks before it drops it.
  */
 import { reasonOf } from '../api/index.ts';
+import { tellHost } from './messages.ts';
 
-const SENDING_EVENT = 'st:sending';
+let count = 0;
 
-/** Each gives why it could not be sent, else nothing. */
-const sending = new Set<Promise<string>>();
+function add(difference: number): void {
+  count += difference;
+  document.documentElement.toggleAttribute('data-sending', count > 0); // the host looks for it
+}
 
-addEventListener(SENDING_EVENT, ({ detail }: CustomEventInit<Promise<string>[]>) => detail?.push(...sending));
 addEventListener('beforeunload', (event) => {
-  if (sending.size > 0) event.preventDefault();
+  if (count > 0) event.preventDefault();
 });
 
-/** Gives what ends it, which has to come: the page may be kept until then. */
+/** Whether another tool is shown in this one's place. */
+export const isPutAway = () => (frameElement as HTMLElement | null)?.inert === true;
+
+/** For what the user should know of while the page is out of sight. */
+export function tellUnseen(text: string): void {
+  if (text && isPutAway()) tellHost({ type: 'qd:unseen', text });
+}
+
+/** Gives what ends it, which may be told later what went wrong after all. */
 export function beginSending(): (failure?: string) => void {
-  const { promise, resolve } = Promise.withResolvers<string>();
-  sending.add(promise);
+  add(1);
+  let ended = false;
   return (failure = '') => {
-    sending.delete(promise);
-    resolve(failure);
+    if (!ended) add(-1);
+    ended = true;
+    tellUnseen(failure);
   };
 }
 
@@ -37,16 +48,4 @@ export async function whileSending<Result>(
   } finally {
     end();
   }
-}
-
-/** Whether this page is kept only for what it sends. */
-export const isPutAway = () => (frameElement as HTMLElement | null)?.hidden === true;
-
-/** For the host: what the pages in these frames are sending. One that asks something doesn't go on by itself. */
-export function sendingIn(frames: Iterable<HTMLIFrameElement>): Promise<string>[] {
-  const detail: Promise<string>[] = [];
-  for (const { contentWindow, contentDocument: page } of frames)
-    if (page && !page.querySelector('.dlg'))
-      contentWindow?.dispatchEvent(new CustomEvent(SENDING_EVENT, { detail }));
-  return detail;
 }

@@ -1,5 +1,5 @@
 /** The Studio's own boxes in place of the browser's confirm, prompt and alert. */
-import { isPutAway } from '../host/sending.ts';
+import { tellUnseen } from '../host/sending.ts';
 import { keepTabInside } from './focus-trap.ts';
 import { spendPress } from './spent-press.ts';
 
@@ -30,8 +30,8 @@ function element<Tag extends keyof HTMLElementTagNameMap>(tag: Tag, className: s
 }
 
 function openDialog(request: DialogRequest): Promise<string | boolean | null> {
-  if (isPutAway()) throw new Error('답해야 할 질문이 있어 멈췄어요.');
   const { kind, message = '', title = TITLES[kind], danger = false } = request;
+  tellUnseen(kind === 'say' ? message : '답해야 할 질문이 있어 멈췄어요.');
   const back = element('div', 'modal-back dlg-back');
   const box = element('div', 'modal dlg');
   box.setAttribute('role', kind === 'say' ? 'alertdialog' : 'dialog');

@@ -1,9 +1,9 @@
 /** What the editor and the Studio that frames it must agree on. It goes into both builds, so it imports nothing. */
 
-/** Held during work that would be lost with the editor's page; the Studio asks before it takes such a tool away. */
+/** Held during work that would be lost with the editor's page: the Studio keeps it, and asks before it signs out. */
 export const UNFINISHED_LOCK = 'tavo-unfinished';
 
-/** Sent to the editor's window before the Studio takes it away. The list in `detail` takes what is worth waiting for. */
+/** Sent to the editor's window when the Studio puts it out of sight. The list in `detail` takes what is worth waiting for. */
 export const LEAVE_EVENT = 'tavo-leave';
 
 /** This machine and its neighbours. The parsed host counts: 2130706433 is 127.0.0.1. */

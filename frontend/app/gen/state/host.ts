@@ -3,7 +3,7 @@ import { oneLine } from '../../../lib/base/text.ts';
 import { insideDesktop } from '../../../lib/host/desktop.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { givenTitle, renameSession } from '../../../lib/library/titles.ts';
-import { ensureSession, useWorkspace, type Workspace, workspace } from './workspace.ts';
+import { ensureSession, isBusy, useWorkspace, type Workspace, workspace } from './workspace.ts';
 
 function tellTitle({ session, messages, results }: Workspace): void {
   if (messages.length + results.length === 0) return;
@@ -12,6 +12,17 @@ function tellTitle({ session, messages, results }: Workspace): void {
     ? results[0].prompt || '새 작업'
     : question?.content || question?.fileName || '새 대화';
   tellHost({ type: 'qd:title', title: givenTitle(session) || oneLine(words).slice(0, 24) });
+}
+
+/** A session that has begun: the address follows, so that a reload, the way back and the list of sessions lead here. */
+function tellPlace(state: Workspace): void {
+  const { session, stored, results } = state;
+  if (!session || (!isBusy(state) && stored.length + results.length === 0)) return;
+  const query = new URLSearchParams(location.search);
+  const [wf = '', runId = '', model = '', step] = ['wf', 'rid', 'mdl', 'step'].map(
+    (key) => query.get(key) ?? undefined,
+  );
+  tellHost({ type: 'qd:place', rsid: session, wf, runId, model, ...(step && { step: Number(step) }) });
 }
 
 const tellDirty = ({ prompt, chatImages, chatDocument }: Workspace) =>
@@ -42,6 +53,7 @@ export function talkToHost(): () => void {
   const unsubscribe = useWorkspace.subscribe((state, before) => {
     const changed = (...keys: (keyof Workspace)[]) => keys.some((key) => state[key] !== before[key]);
     if (changed('messages', 'results')) tellTitle(state);
+    if (changed('session', 'tasks', 'stored', 'results')) tellPlace(state);
     if (changed('prompt', 'chatImages', 'chatDocument')) tellDirty(state);
   });
   addEventListener('message', onMessage);

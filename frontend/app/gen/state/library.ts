@@ -9,6 +9,7 @@ import {
   studioApi,
 } from '../../../lib/api/index.ts';
 import { openTool } from '../../../lib/host/messages.ts';
+import { whileSending } from '../../../lib/host/sending.ts';
 import { distinctItems, listWhole } from '../../../lib/library/whole.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { isGenerated } from '../rules/tabs.ts';
@@ -135,7 +136,7 @@ export function setFilter(filter: string): void {
 async function attempt(failure: string, action: () => Promise<void>): Promise<void> {
   change({ error: '' });
   try {
-    await action();
+    await whileSending(action);
   } catch (error) {
     // It may have been done: whoever tries again should see what is there.
     if (isUnanswered(error)) await loadLists();

@@ -62,6 +62,9 @@ async function reusedWork(id: string, tab: string): Promise<Found | undefined> {
   return undefined;
 }
 
+/** A session whose first job has no result yet is on no list. */
+const isOrdered = (session: string) => openOrders().some((order) => order.session_id === session);
+
 /** A step goes on from its own session, and only without one from what the address names. */
 async function lookUp(
   { tab, session, reuse }: PageRequest,
@@ -70,7 +73,8 @@ async function lookUp(
   const own = binding && (await sessionWork(stepSession(binding), tab, binding.node));
   if (own || (!session && !reuse)) return own;
   const found = await (session ? sessionWork(session, tab, binding?.node) : reusedWork(reuse, tab));
-  if (!found && !binding) showError('이전 작업을 찾지 못했어요 — 새 세션으로 시작합니다.');
+  if (!found && !binding && !isOrdered(session))
+    showError('이전 작업을 찾지 못했어요 — 새 세션으로 시작합니다.');
   return found;
 }
 
@@ -142,7 +146,7 @@ async function openRequest(request: PageRequest) {
   const wanted =
     binding && run && !hasBegun ? asStep(request, stepOf(binding.node, binding.step, run)) : request;
   if (found) await restore(found);
-  else if (binding || (!session && !reuse)) beginAnew(wanted);
+  else if (binding || isOrdered(session) || (!session && !reuse)) beginAnew(wanted);
   if (!found && chat) change({ prompt: '', messages: chat });
   // What the address prepares for a step has been used once the step has results.
   if (!found || !accepted) applyRequest(wanted);
@@ -150,9 +154,10 @@ async function openRequest(request: PageRequest) {
   return { binding, hasBegun, prompt: wanted.prompt };
 }
 
-/** A session whose first job has failed is on no list: the next new page of its kind has the question back, and why. */
-async function takeUpLostSession(orders: readonly Order[]): Promise<void> {
+/** Where the first job has failed, the next new page of its kind has the question back, and why. */
+async function takeUpLostSession(orders: readonly Order[], named: string): Promise<void> {
   const { models } = workspace();
+  if (isOrdered(named)) return change({ session: named });
   const isLost = (order: Order) =>
     !isUnderWay(order) && !order.made && models.some(({ id }) => id === order.model_id);
   const { session_id: session } = orders.findLast(isLost) ?? {};
@@ -167,11 +172,14 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   change({ tab, prompt, ready: tab === 'library' });
   if (tab === 'library') return;
   const orders = openOrders();
-  const opened = await orFail(() => openRequest(request));
+  const opened = await orFail(async () => {
+    const what = await openRequest(request);
+    if (!workspace().session && !request.prepared) await takeUpLostSession(orders, request.session);
+    return what;
+  });
   if (!opened) return;
 
   const { binding, hasBegun } = opened;
-  if (!workspace().session && !request.prepared) await takeUpLostSession(orders);
   const isUnderWay = await takeUpJobs(orders, resumeJob);
   // A step that is done, or was never reached, has no bar: what it made would be paid for and reach no node.
   const isLost = query.has('rid') && !binding;

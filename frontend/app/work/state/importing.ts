@@ -1,7 +1,6 @@
 /** Bringing in what exists already: files, texts and library results. It costs no credits. */
 import { type Generation, type NodeType, reasonOf, studioApi } from '../../../lib/api/index.ts';
 import { chooseFiles, readText } from '../../../lib/base/files.ts';
-import { isPutAway } from '../../../lib/host/sending.ts';
 import type { GenDragData } from '../../../lib/library/drag.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
 import { isNodeType, kindLabel } from '../../../lib/runs/labels.ts';
@@ -46,12 +45,12 @@ export function addImportNode(type: NodeType, value: string, point?: Point): voi
   }
 }
 
-/** The composer closes as soon as a card is pressed or the page is left: what comes later gets its node at once. */
+/** The composer closes as soon as a card is pressed: what comes later gets its node at once. */
 export const intoComposer =
   (type: NodeType): PutValue =>
   (value) => {
     const { addList } = get();
-    if (addList?.asset && addList.type === type && !isPutAway()) set({ addValue: value });
+    if (addList?.asset && addList.type === type) set({ addValue: value });
     else addImportNode(type, value);
   };
 

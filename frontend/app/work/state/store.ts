@@ -1,6 +1,6 @@
 import { create } from 'zustand';
 import { messageOf, reasonOf, type User, type Workflow, type WorkflowNode } from '../../../lib/api/index.ts';
-import { isPutAway, whileSending } from '../../../lib/host/sending.ts';
+import { whileSending } from '../../../lib/host/sending.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import type { RunSummary } from '../../../lib/runs/run-store.ts';
 import type { NewNode } from '../rules/drags.ts';
@@ -143,19 +143,12 @@ export async function whileBusy<Result>(task: () => Promise<Result>): Promise<Re
   }
 }
 
-/** Why a page out of sight has to stay: what went wrong was not read, or an edit not saved. */
-function whyKept(): string {
-  if (!isPutAway()) return '';
-  return get().error || (hasUnsavedWork(get()) ? '아직 저장하지 않은 작업이 있어요.' : '');
-}
-
 /** For what is carried out though another tool is chosen meanwhile. The task may say earlier that all is sent. */
 export const sendWhileBusy = <Result>(task: (onSent: () => void) => Promise<Result>) =>
   whileBusy(() =>
     whileSending(async (end) => {
-      const result = await task(() => end(whyKept()));
-      const reason = whyKept();
-      if (reason) throw new Error(reason);
+      const result = await task(end);
+      end(get().error);
       return result;
     }),
   );

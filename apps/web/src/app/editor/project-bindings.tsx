@@ -15,7 +15,7 @@ function useKeybindingsListener(): void {
 
 /** What works in the background while a project is open. */
 export function ProjectBindings() {
-  const { command, project, save } = useEditor();
+  const { command, playback, project, save } = useEditor();
   const isRippleEnabled = useTimelineStore((state) => state.rippleEditingEnabled);
 
   useEffect(() => {
@@ -32,6 +32,7 @@ export function ProjectBindings() {
       if (document.hidden && save.getIsDirty()) void save.flush();
     };
     const storeForHost = ({ detail: writes }: CustomEventInit<Promise<unknown>[]>) => {
+      playback.pause();
       leaveField();
       if (save.getIsDirty()) writes?.push(save.flush());
     };
@@ -42,7 +43,7 @@ export function ProjectBindings() {
     window.addEventListener('beforeunload', ask, controller);
     document.addEventListener('visibilitychange', store, controller);
     return () => controller.abort();
-  }, [save]);
+  }, [playback, save]);
 
   useEffect(() => saveWhenTakenAway({ project, save }), [project, save]);
 

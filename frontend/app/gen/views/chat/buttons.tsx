@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { studioApi } from '../../../../lib/api/index.ts';
+import { whileSending } from '../../../../lib/host/sending.ts';
 import { Sign } from '../sign.tsx';
 
 /** A mark that goes out by itself. */
@@ -53,7 +54,7 @@ export function SaveNoteButton({ text }: { text: string }) {
   const save = async () => {
     setState('saving');
     try {
-      await studioApi.saveNote(text);
+      await whileSending(() => studioApi.saveNote(text));
       setState('saved');
     } catch {
       setState(undefined);

@@ -1,0 +1,68 @@
+/** People who use one machine after each other, and sessions that end. */
+import type { Page, Route } from 'playwright';
+import { expect, test } from 'vitest';
+import { newUser, press } from './visitor.ts';
+
+async function signIn(page: Page, user_id: string): Promise<void> {
+  await page.getByLabel('아이디').fill(user_id);
+  await page.getByLabel('비밀번호', { exact: true }).fill('a long password');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('아이디').waitFor({ state: 'detached' });
+}
+
+test('a session that ends takes no work along, and the next user sees nothing of the last one', async () => {
+  const [{ page, frame, user_id }, next] = [await newUser(), await newUser()];
+  page.removeAllListeners('response'); // without a session, the answer is 401
+  await page.goto('/studio/canvas');
+  await press(frame, /이미지$/);
+  await press(frame, /빈 이미지 노드/);
+  await page.context().clearCookies();
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await signIn(page, user_id);
+  await press(frame, '저장');
+  await frame.getByRole('dialog').getByRole('textbox').fill('포스터');
+  await page.keyboard.press('Enter');
+  await frame.getByText('내 워크플로우로 저장했습니다').waitFor();
+
+  await page.context().clearCookies();
+  await page.getByRole('link', { name: '파일 도구' }).click();
+  await signIn(page, user_id);
+  await frame.getByRole('heading', { name: '파일 변환 도구' }).waitFor();
+
+  await page.goto('/studio/video?prompt=비밀');
+  const prompt = () => frame.getByRole('textbox', { name: '프롬프트' }).inputValue();
+  await expect.poll(prompt).toBe('비밀');
+  await press(page, '로그아웃');
+  await signIn(page, next.user_id);
+  await page.getByRole('link', { name: '비디오' }).click();
+  await expect.poll(prompt).toBe('');
+  await page.goBack();
+  expect(await page.locator('iframe:visible').getAttribute('src')).not.toContain('prompt');
+});
+
+test('what was pressed is sent though another tool is chosen right after it', async () => {
+  const [{ page, frame, user_id }, colleague] = [await newUser(), await newUser()];
+  const slowly = (route: Route) => setTimeout(() => route.continue().catch(() => {}), 2000);
+  const listOf = async (path: string) => (await page.request.get(`/api/${path}`)).json();
+  await page.goto('/studio/tools');
+  await press(frame, /^JPG로 변환/);
+  const chooser = page.waitForEvent('filechooser');
+  await press(frame, /내 PC에서 고르기/);
+  await (await chooser).setFiles('desktop/resources/icon.png');
+  await page.route('**/api/tools/**', slowly);
+  await press(frame, '변환');
+  await page.getByRole('link', { name: '이미지' }).click();
+  await expect.poll(() => listOf('generations')).toMatchObject([{ prompt: 'icon.jpg' }]);
+
+  const data = { user_ids: [colleague.user_id], name: '' };
+  await page.request.post('/api/messages/contacts', { data: { user_id: colleague.user_id } });
+  const { room_id } = await (await page.request.post('/api/messages/rooms', { data })).json();
+  await page.goto('/studio/mail');
+  await press(frame, new RegExp(colleague.user_id));
+  await frame.getByLabel('메시지 입력').fill('안녕');
+  await page.route(`**/api/messages/rooms/${room_id}/messages`, slowly);
+  await page.keyboard.press('Enter');
+  await page.getByRole('link', { name: '이미지' }).click();
+  const messages = () => listOf(`messages/rooms/${room_id}/messages?after=0`);
+  await expect.poll(messages).toMatchObject([{ sender_id: user_id, body: '안녕' }]);
+});
