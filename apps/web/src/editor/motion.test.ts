@@ -106,23 +106,35 @@ describe('presets', () => {
   });
 
   it("start and end at the clip's own values, and go along when those change", async () => {
-    const own = { opacity: 0.5, 'transform.positionX': 600, 'transform.scaleX': 0.25 };
+    const own = { opacity: 0, 'transform.positionX': 600, 'transform.scaleX': 0.2083 };
     const { editor, ref, get, preset, keys } = await open(clip('A', { from: 0, to: 5 }, { params: own }));
-    const values = () => Object.keys(own).map((path) => keys('A', path).map(([, value]) => value));
-    for (const id of ['shrink-in', 'slide-out-right']) preset('A', id);
+    const values = () =>
+      Object.keys(own).map((path) => keys('A', path).map(([, value]) => +Number(value).toFixed(5)));
+    for (const id of ['zoom-in', 'slide-out-right']) preset('A', id);
     expect(values()).toEqual([
-      [0, 0.5],
+      [0, 0],
       [600, 1560],
-      [0.35, 0.25],
+      [0.12498, 0.2083],
     ]);
-    const moved = { ...get('A').params, 'transform.positionX': -100, opacity: 0 };
+    const moved = { ...get('A').params, 'transform.positionX': -100, opacity: 0.5 };
     editor.timeline.previewElements({ updates: [{ elementId: 'A', updates: { params: moved } }] });
     editor.timeline.commitPreview();
-    editor.timeline.updateElements({ updates: [{ ...ref('A'), patch: { params: { opacity: 1 } } }] });
     expect(values()).toEqual([
-      [0, 1],
+      [0, 0.5],
       [-100, 860],
-      [0.35, 0.25],
+      [0.12498, 0.2083],
+    ]);
+    const [start, end] = getElementKeyframes(get('A')).filter(
+      ({ propertyPath }) => propertyPath === 'opacity',
+    );
+    const patch = { segmentToNext: 'bezier', rightHandle: { dt: 100, dv: 0.25 } } as const;
+    const curve = { ...ref('A'), propertyPath: 'opacity', componentKey: 'value', patch };
+    editor.timeline.updateKeyframeCurves({ keyframes: [{ ...curve, keyframeId: start?.id ?? '' }] });
+    for (const opacity of [0, 1])
+      editor.timeline.updateElements({ updates: [{ ...ref('A'), patch: { params: { opacity } } }] });
+    expect(get('A').animations?.opacity?.keys).toMatchObject([
+      { value: 0, rightHandle: { dt: 100, dv: 0.5 } },
+      { id: end?.id, value: 1 },
     ]);
   });
 
@@ -202,7 +214,9 @@ describe('a fade that is removed leaves the clip visible', () => {
   });
 
   it('on each part of a clip that was cut between them, where the clip shows its own value', async () => {
-    const { editor, tracks, ref, keys, fade, fadeSound } = await open(clip('A', { from: 0, to: 10 }));
+    const { editor, tracks, ref, keys, fade, fadeSound } = await open(
+      clip('A', { from: 0, to: 10 }, { params: { volume: -20.3 } }),
+    );
     for (const side of ['head', 'tail'] as const) fade('A', side);
     for (const side of ['in', 'out'] as const) fadeSound(side, 1);
     for (const at of [1, 6]) {
@@ -211,7 +225,11 @@ describe('a fade that is removed leaves the clip visible', () => {
     }
     const parts = tracks().main.elements.map(({ id }) => id);
     expect(parts.map((id) => keys(id).map(([, value]) => value))).toEqual([[0, 1], [], [1, 0]]);
-    expect(parts.map((id) => keys(id, 'volume').map(([, value]) => value))).toEqual([[-60, 0], [], [0, -60]]);
+    expect(parts.map((id) => keys(id, 'volume').map(([, value]) => Math.round(Number(value))))).toEqual([
+      [-60, -20],
+      [],
+      [-20, -60],
+    ]);
   });
 
   it('on a copy', async () => {
@@ -281,7 +299,7 @@ it('turns a faded sound down and up as a whole, but not one with a key of its ow
   const { editor, ref, keys, fadeSound } = await open(clip('A', { from: 0, to: 4 }));
   const turn = (volume: number) => {
     editor.timeline.updateElements({ updates: [{ ...ref('A'), patch: { params: { volume } } }] });
-    return keys('A', 'volume').map(([, value]) => value);
+    return keys('A', 'volume').map(([, value]) => Math.round(Number(value)));
   };
   fadeSound('in', 1);
   fadeSound('out', 1);

@@ -1,15 +1,9 @@
 /** What the id of a key says: presets and fades name theirs, so that they are found again. */
-import { VOLUME_DB_MIN } from '../elements/defaults.ts';
-
 interface Named {
   readonly id: string;
 }
 
 export const isNamedKey = ({ id }: Named): boolean => id.startsWith('tavo-');
-
-/** The end of a sound's fade that no volume makes louder. */
-export const isSilence = ({ id, value }: Named & { readonly value: unknown }): boolean =>
-  /^tavo-fade-(?:in|out)$/.test(id) && value === VOLUME_DB_MIN;
 
 /**
  * Whether a preset or fade wrote the key for the clip's start or end. Older projects name only the silent key of a

@@ -7,10 +7,9 @@ import type { TrackElement } from '../elements/types.ts';
 import { roundMediaTime } from '../time/media-time.ts';
 import type { MediaTime } from '../time/types.ts';
 import { getChannelsFromData } from './channels.ts';
-import { getOwnValue, isFactorPath, removeNamedKeys, writeNamedKeys } from './named-keys.ts';
+import { removeNamedKeys, writeNamedKeys } from './named-keys.ts';
 import type { AnimationPreset, PresetKind, PresetValue } from './presets.ts';
 import type { ElementAnimations } from './types.ts';
-import { resolveNumberAtTime } from './values.ts';
 
 const presetKeyframeId = (input: { kind: PresetKind; index: number; presetId: string }) =>
   `tavo-anim-${input.kind}-${input.index}-${input.presetId}` as const;
@@ -78,27 +77,13 @@ export function applyPreset(
     kind === 'out'
       ? duration - roundMediaTime({ time: span * (1 - at) })
       : roundMediaTime({ time: span * at });
-  const ownAnimations = stripPresetKeyframes({ animations: element.animations });
   return writeNamedKeys({
     element: { ...element, animations: stripPresetKeyframes({ animations: element.animations, kind }) },
-    keys: preset.keyframes.map(({ propertyPath, at, value }, index) => {
-      const time = timeAt(at);
-      const change = resolvePresetValue({ ...input, value });
-      const baseValue = getOwnValue(element, propertyPath);
-      const own = resolveNumberAtTime({
-        animations: ownAnimations,
-        propertyPath,
-        localTime: time,
-        baseValue,
-      });
-      // A loop that runs across the canvas does so wherever the clip stands.
-      const isAbsolute = kind === 'loop' && typeof value !== 'number';
-      return {
-        keyframeId: presetKeyframeId({ kind, index, presetId }),
-        propertyPath,
-        time,
-        value: isAbsolute ? change : isFactorPath(propertyPath) ? own * change : own + change,
-      };
-    }),
+    keys: preset.keyframes.map(({ propertyPath, at, value }, index) => ({
+      keyframeId: presetKeyframeId({ kind, index, presetId }),
+      propertyPath,
+      time: timeAt(at),
+      value: resolvePresetValue({ ...input, value }),
+    })),
   });
 }

@@ -2,6 +2,7 @@
  * Cutting keyframes together with their clip: both halves go on showing what the whole one showed. Within a preset or
  * fade the key at the cut takes the place of the one beyond it, name included, and so is removed with the others.
  */
+import { isNearlyEqual } from '../../lib/numbers.ts';
 import { between, type Point } from '../../lib/points.ts';
 import { generateUUID } from '../../lib/uuid.ts';
 import type { TrackElement } from '../elements/types.ts';
@@ -89,7 +90,10 @@ function splitScalarChannel(channel: ScalarChannel, cut: Cut): Halves<ScalarChan
     key.time === time &&
     isNamedKey(key) &&
     !(key.leftHandle || key.rightHandle) &&
-    key.value === (neighbour ? neighbour.value : getBaseValue());
+    isNearlyEqual({
+      leftValue: key.value,
+      rightValue: neighbour ? neighbour.value : Number(getBaseValue() ?? Number.NaN),
+    });
   const halves = (leftKeys: ScalarKeyframe[], rightKeys: ScalarKeyframe[]): Halves<ScalarChannel> => ({
     left: normalizeScalarChannel({
       channel: { ...channel, keys: leftKeys.filter((key, index) => !isIdle(key, leftKeys[index - 1])) },

@@ -1,4 +1,4 @@
-import { followOwnValues } from '../animation/named-keys.ts';
+import { followOwnValues } from '../animation/own-values.ts';
 import { clampAnimationsToDuration } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { maxMediaTime, roundMediaTime, ZERO_MEDIA_TIME } from '../time/media-time.ts';

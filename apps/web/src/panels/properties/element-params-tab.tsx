@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useEditor } from '../../editor/use-editor.ts';
-import { withoutFollowing } from '../../model/animation/named-keys.ts';
+import { getGoverningKeys } from '../../model/animation/own-values.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import { getElementParams, readElementParamValue } from '../../model/params/element-params.ts';
 import type { ParamDefinition } from '../../model/params/types.ts';
@@ -129,7 +129,7 @@ function PairRow({ element, trackId, label, x, y }: PairRowProps) {
 /** Gives all values that are not animated their defaults back, as one step. */
 function useReset(element: TrackElement): (params: readonly ParamDefinition[]) => void {
   const { timeline } = useEditor();
-  const animated = Object.keys(withoutFollowing(element) ?? {});
+  const animated = Object.keys(getGoverningKeys(element) ?? {});
   const isAnimated = (key: string) => animated.some((path) => path === key || path.startsWith(`${key}.`));
   return (params) => {
     const changed = params.filter(

@@ -1,5 +1,5 @@
 import { useEditor } from '../../editor/use-editor.ts';
-import { withoutFollowing } from '../../model/animation/named-keys.ts';
+import { getGoverningKeys } from '../../model/animation/own-values.ts';
 import { hasKeyframesForPath, resolveNumberAtTime } from '../../model/animation/values.ts';
 import type { TrackElement } from '../../model/elements/types.ts';
 import { getElementParam } from '../../model/params/element-params.ts';
@@ -25,7 +25,7 @@ interface UniformScaleFieldProps {
 
 function UniformScaleField({ element, x, y }: UniformScaleFieldProps) {
   const { playback, timeline } = useEditor();
-  const animations = withoutFollowing(element);
+  const animations = getGoverningKeys(element);
   const hasKeys = [x, y].some(({ key }) => hasKeyframesForPath({ animations, propertyPath: key }));
 
   const scaleOf = (param: ParamDefinition, localTime: number) => {

@@ -1,5 +1,5 @@
 import { useEditor } from '../../editor/use-editor.ts';
-import { withoutFollowing } from '../../model/animation/named-keys.ts';
+import { getGoverningKeys } from '../../model/animation/own-values.ts';
 import { buildGraphicParamPath, isAnimationPath } from '../../model/animation/paths.ts';
 import { getKeyframeAtTime } from '../../model/animation/queries.ts';
 import type { PropertyPath } from '../../model/animation/types.ts';
@@ -32,7 +32,7 @@ export function useKeyframedParamProperty(input: KeyframedParam) {
   const isKeyframable = param.keyframable !== false && isAnimationPath(propertyPath);
   const animations = isKeyframable ? element.animations : undefined;
   const hasAnimatedKeyframes =
-    isKeyframable && hasKeyframesForPath({ animations: withoutFollowing(element), propertyPath });
+    isKeyframable && hasKeyframesForPath({ animations: getGoverningKeys(element), propertyPath });
 
   const read = ({ localTime, isPlayheadWithinElementRange }: ElementPlayhead) => {
     const key = isPlayheadWithinElementRange

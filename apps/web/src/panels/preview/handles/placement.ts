@@ -1,12 +1,8 @@
 import { turn } from '../../../lib/points.ts';
 import { setChannel } from '../../../model/animation/keyframes.ts';
-import { followsOwnValue, goAlong } from '../../../model/animation/named-keys.ts';
+import { goAlong, hasOnlyNamedKeys } from '../../../model/animation/own-values.ts';
 import type { ElementAnimations } from '../../../model/animation/types.ts';
-import {
-  getElementLocalTime,
-  hasKeyframesForPath,
-  resolveTransformAtTime,
-} from '../../../model/animation/values.ts';
+import { getElementLocalTime, resolveTransformAtTime } from '../../../model/animation/values.ts';
 import { MIN_TRANSFORM_SCALE } from '../../../model/elements/defaults.ts';
 import type { ElementTransform } from '../../../model/elements/transform.ts';
 import type { ElementUpdates, VisualElement } from '../../../model/elements/types.ts';
@@ -112,14 +108,12 @@ export function changePlacement(
   const shown = toParams(transform);
   const wanted = toParams({ ...changed, position });
   const own = toParams(buildTransformFromParams({ params }));
-  const isFollowing = (path: TransformPath) => followsOwnValue(animations?.[path]);
+  const isFollowing = (path: TransformPath) => hasOnlyNamedKeys(animations?.[path]);
   // Within an entrance the clip's own values are not the ones that it shows.
   for (const path of (Object.keys(wanted) as TransformPath[]).filter(isFollowing)) {
     wanted[path] = goAlong(path, own[path], shown[path], wanted[path]);
   }
-  const keyed = replacedKeys.filter(
-    (path) => !isFollowing(path) && hasKeyframesForPath({ animations, propertyPath: path }),
-  );
+  const keyed = replacedKeys.filter((path) => animations?.[path] && !isFollowing(path));
   return {
     params: { ...params, ...wanted },
     ...(keyed.length > 0 && { animations: withoutKeys(animations, keyed) }),

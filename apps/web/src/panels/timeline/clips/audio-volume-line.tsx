@@ -5,7 +5,7 @@ import { useEditor } from '../../../editor/use-editor.ts';
 import { cn } from '../../../lib/cn.ts';
 import { useGestureController, useGestureView } from '../../../lib/gesture-controller.ts';
 import { formatNumberForDisplay } from '../../../lib/numbers.ts';
-import { withoutFollowing } from '../../../model/animation/named-keys.ts';
+import { getGoverningKeys } from '../../../model/animation/own-values.ts';
 import type { AudioElement } from '../../../model/elements/types.ts';
 import { VolumeController } from './volume-controller.ts';
 import { getLinePosFromDb, SOUND_PLACE } from './volume-scale.ts';
@@ -17,7 +17,7 @@ interface AudioVolumeLineProps {
 
 /** A line over the waveform that is dragged to set the clip's volume; keyframes other than a fade's take its place. */
 export const AudioVolumeLine = (props: AudioVolumeLineProps) =>
-  withoutFollowing(props.element)?.volume ? null : <VolumeLine {...props} />;
+  getGoverningKeys(props.element)?.volume ? null : <VolumeLine {...props} />;
 
 function VolumeLine({ element, trackId }: AudioVolumeLineProps) {
   const area = useRef<HTMLDivElement>(null);
