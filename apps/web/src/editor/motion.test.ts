@@ -138,6 +138,18 @@ describe('presets', () => {
     ]);
   });
 
+  it('stay whole beside a loop that is chosen after them, and so does the loop when they go', async () => {
+    const { ref, run, preset, keys } = await open(clip('A', { from: 0, to: 4 }));
+    const angles = () => keys('A', 'transform.rotate').map(([, value]) => value);
+    for (const id of ['spin-in', 'spin-out', 'shake']) preset('A', id);
+    expect(angles()).toEqual([-180, 0, 0, 3, 0, -3, 0, 0, 180]);
+    for (const kind of ['in', 'out'] as const) run(new RemoveAnimationPresetCommand({ ...ref('A'), kind }));
+    expect(angles()).toEqual([0, 3, 0, -3, 0]);
+    preset('A', 'spin-in', 4);
+    preset('A', 'shake');
+    expect(angles()).toEqual([-180, 3, 0, -3, 0]);
+  });
+
   it('replaces the preset of its kind and no other', async () => {
     const { editor, ref, get, preset } = await open(clip('A', { from: 0, to: 5 }));
     for (const id of ['zoom-in', 'zoom-out']) preset('A', id);

@@ -4,6 +4,7 @@ interface Named {
 }
 
 export const isNamedKey = ({ id }: Named): boolean => id.startsWith('tavo-');
+export const isLoopKey = ({ id }: Named): boolean => id.startsWith('tavo-anim-loop-');
 
 /**
  * Whether a preset or fade wrote the key for the clip's start or end. Older projects name only the silent key of a

@@ -201,11 +201,17 @@ export const mapKeys = (data: ChannelData | undefined, change: KeyChange): Chann
     return withComponentChannel(result, component, changed);
   }, data);
 
-/** The keys of every path changed; the same record when none is. */
-export function mapAnimationKeys(animations: ElementAnimations, change: KeyChange): Animations {
-  const entries = Object.entries(animations).map(([path, data]) => [path, mapKeys(data, change)] as const);
-  return entries.every(([path, data]) => data === animations[path]) ? animations : pruneAnimations(entries);
+/** What is animated, changed value by value; the same record when nothing is. */
+export function mapAnimations(
+  animations: Animations,
+  change: (data: ChannelData, path: PropertyPath) => ChannelData | undefined,
+): Animations {
+  const entries = Object.entries(animations ?? {}).map(([path, data]) => [path, change(data, path)] as const);
+  return entries.every(([path, data]) => data === animations?.[path]) ? animations : pruneAnimations(entries);
 }
+
+export const mapAnimationKeys = (animations: ElementAnimations, change: KeyChange): Animations =>
+  mapAnimations(animations, (data) => mapKeys(data, change));
 
 function changeKey(
   input: { animations: Animations; propertyPath: PropertyPath; keyframeId: string },

@@ -6,12 +6,12 @@ import type { TrackElement } from '../elements/types.ts';
 import { getElementParam } from '../params/element-params.ts';
 import type { MediaTime } from '../time/types.ts';
 import { getChannelsFromData } from './channels.ts';
-import { isNamedKey } from './key-names.ts';
-import { mapKeys, pruneAnimations, removeElementKeyframe, upsertPathKeyframe } from './keyframes.ts';
+import { isLoopKey, isNamedKey } from './key-names.ts';
+import { mapAnimations, mapKeys, removeElementKeyframe, upsertPathKeyframe } from './keyframes.ts';
 import { getGoverningKeys, getOwnValue, goAlong } from './own-values.ts';
-import { getKeyframeAtTime } from './queries.ts';
+import { getKeyframeAtTime, listKeyframeTimes } from './queries.ts';
 import { resolveAnimationTarget } from './targets.ts';
-import type { ChannelData, ElementAnimations, PropertyPath } from './types.ts';
+import type { ChannelData, ElementAnimations, ElementKeyframe, PropertyPath } from './types.ts';
 import { resolveNumberAtTime } from './values.ts';
 
 type Animations = ElementAnimations | undefined;
@@ -24,22 +24,39 @@ export interface NamedKey {
   readonly value: number;
 }
 
+interface Place {
+  readonly time: MediaTime;
+  /** Goes when the new key comes. */
+  readonly replaced: ElementKeyframe | null;
+}
+
 /**
- * Writes linear keys; those of a value that the clip can't animate are left out. A key whose tick is taken goes one
- * tick later, except at the clip's first and last tick, where it replaces the old one.
+ * A key whose tick is taken goes one tick later, except at the clip's first and last tick, where it replaces the old
+ * one. Null where it has no room.
  */
+function findPlace({ animations, duration }: TrackElement, key: NamedKey): Place | null {
+  const { propertyPath } = key;
+  const oldKeyAt = (time: MediaTime) => getKeyframeAtTime({ animations, propertyPath, time });
+  let { time } = key;
+  while (time > 0 && time < duration && oldKeyAt(time)) time++;
+  const replaced = oldKeyAt(time);
+  if (!(replaced && isNamedKey(replaced) && isLoopKey({ id: key.keyframeId }))) return { time, replaced };
+  // A loop leaves an entrance its start and an exit its end, and begins and ends between them.
+  const times = listKeyframeTimes({ animations, propertyPath });
+  const inner = time === 0 ? (times[1] ?? 0) + 1 : (times.at(-2) ?? 0) - 1;
+  return inner < 0 || inner > duration ? null : { time: inner, replaced: null };
+}
+
+/** Writes linear keys; those of a value that the clip can't animate are left out. */
 export function writeNamedKeys(input: { element: TrackElement; keys: readonly NamedKey[] }): Animations {
   const { element, keys } = input;
   const governing = getGoverningKeys(element);
   return keys.reduce((animations, key) => {
     const { propertyPath } = key;
     const target = resolveAnimationTarget({ element, path: propertyPath });
-    if (!target) return animations;
-    const oldKeyAt = (time: MediaTime) =>
-      getKeyframeAtTime({ animations: element.animations, propertyPath, time });
-    let { time } = key;
-    while (time > 0 && time < element.duration && oldKeyAt(time)) time++;
-    const replaced = oldKeyAt(time);
+    const place = target && findPlace(element, key);
+    if (!place) return animations;
+    const { time, replaced } = place;
     const baseValue = getOwnValue(element, propertyPath);
     const own = resolveNumberAtTime({ animations: governing, propertyPath, localTime: time, baseValue });
     const standard = Number(getElementParam({ element, key: propertyPath })?.default);
@@ -69,10 +86,8 @@ export function removeNamedKeys(input: {
   animations: Animations;
   isNamed: (id: string) => boolean;
 }): Animations {
-  const { animations, isNamed } = input;
-  const entries = Object.entries(animations ?? {}).map(([path, data]) => {
-    const left = mapKeys(data, (key) => (isNamed(key.id) ? [] : key));
-    return [path, left !== data && isRemnant(left) ? undefined : left] as const;
+  return mapAnimations(input.animations, (data) => {
+    const left = mapKeys(data, (key) => (input.isNamed(key.id) ? [] : key));
+    return left !== data && isRemnant(left) ? undefined : left;
   });
-  return entries.every(([path, data]) => data === animations?.[path]) ? animations : pruneAnimations(entries);
 }

@@ -7,7 +7,7 @@ import { VOLUME_DB_MIN } from '../elements/defaults.ts';
 import type { TrackElement } from '../elements/types.ts';
 import { getChannelsFromData } from './channels.ts';
 import { isEntranceKey, isExitKey, isNamedKey } from './key-names.ts';
-import { mapKeys, pruneAnimations } from './keyframes.ts';
+import { mapAnimations, mapKeys } from './keyframes.ts';
 import { resolveAnimationTarget } from './targets.ts';
 import type { ChannelData, ElementAnimations, KeyframeHandle, PropertyPath } from './types.ts';
 
@@ -30,16 +30,14 @@ export function hasOnlyNamedKeys(data: ChannelData | undefined): boolean {
  * The keys that take the place of the clip's own values: they are what is shown and edited. In older projects some
  * presets are among them, which lead elsewhere than to the own value.
  */
-export function getGoverningKeys(element: TrackElement): Animations {
-  const isGoverning = ([path, data]: [PropertyPath, ChannelData]) => {
+export const getGoverningKeys = (element: TrackElement): Animations =>
+  mapAnimations(element.animations, (data, path) => {
     const rightValue = getOwnValue(element, path);
     const leadsToOwn = getChannelsFromData({ data }).some(({ keys }) =>
       keys.some(({ value }) => isNearlyEqual({ leftValue: Number(value), rightValue })),
     );
-    return !(leadsToOwn && hasOnlyNamedKeys(data));
-  };
-  return pruneAnimations(Object.entries(element.animations ?? {}).filter(isGoverning));
-}
+    return leadsToOwn && hasOnlyNamedKeys(data) ? undefined : data;
+  });
 
 /** Where these are nothing: they change by a factor from there, and all other values by a distance. */
 const NOTHING: Readonly<Record<PropertyPath, number>> = {
@@ -61,20 +59,16 @@ export function goAlong(path: PropertyPath, value: number, from: number, to: num
 }
 
 /** The keys of a clip that an edit gave other values of its own. Keys that the same edit has changed stay. */
-export function followOwnValues(before: TrackElement, after: TrackElement): Animations {
-  const entries = Object.entries(after.animations ?? {}).map(([path, data]) => {
+export const followOwnValues = (before: TrackElement, after: TrackElement): Animations =>
+  mapAnimations(after.animations, (data, path) => {
     const [from, to] = [getOwnValue(before, path), getOwnValue(after, path)];
-    if (from === to || data !== before.animations?.[path] || !hasOnlyNamedKeys(data))
-      return [path, data] as const;
+    if (from === to || data !== before.animations?.[path] || !hasOnlyNamedKeys(data)) return data;
     const follow = (value: number) => goAlong(path, value, from, to);
-    const followed = mapKeys(data, (key) => {
+    return mapKeys(data, (key) => {
       if (!('segmentToNext' in key)) return key;
       const bend = (handle: KeyframeHandle | undefined) =>
         handle && { ...handle, dv: follow(key.value + handle.dv) - follow(key.value) };
       const { value, leftHandle, rightHandle } = key;
       return { ...key, value: follow(value), leftHandle: bend(leftHandle), rightHandle: bend(rightHandle) };
     });
-    return [path, followed] as const;
   });
-  return pruneAnimations(entries);
-}
