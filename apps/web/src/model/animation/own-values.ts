@@ -32,11 +32,12 @@ export function hasOnlyNamedKeys(data: ChannelData | undefined): boolean {
  */
 export const getGoverningKeys = (element: TrackElement): Animations =>
   mapAnimations(element.animations, (data, path) => {
+    if (!hasOnlyNamedKeys(data)) return data;
     const rightValue = getOwnValue(element, path);
     const leadsToOwn = getChannelsFromData({ data }).some(({ keys }) =>
       keys.some(({ value }) => isNearlyEqual({ leftValue: Number(value), rightValue })),
     );
-    return leadsToOwn && hasOnlyNamedKeys(data) ? undefined : data;
+    return leadsToOwn ? undefined : data;
   });
 
 /** Where these are nothing: they change by a factor from there, and all other values by a distance. */
@@ -61,8 +62,9 @@ export function goAlong(path: PropertyPath, value: number, from: number, to: num
 /** The keys of a clip that an edit gave other values of its own. Keys that the same edit has changed stay. */
 export const followOwnValues = (before: TrackElement, after: TrackElement): Animations =>
   mapAnimations(after.animations, (data, path) => {
+    if (data !== before.animations?.[path] || !hasOnlyNamedKeys(data)) return data;
     const [from, to] = [getOwnValue(before, path), getOwnValue(after, path)];
-    if (from === to || data !== before.animations?.[path] || !hasOnlyNamedKeys(data)) return data;
+    if (from === to) return data;
     const follow = (value: number) => goAlong(path, value, from, to);
     return mapKeys(data, (key) => {
       if (!('segmentToNext' in key)) return key;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { key } from '../../../testing/keyframes.ts';
 import type { ElementUpdates, ImageElement, VideoElement } from './types.ts';
 import { applyElementUpdate } from './update.ts';
 
@@ -49,16 +50,18 @@ test('a picture has no speed', () => {
 
 test('only the named values change, and a clip never starts before 0', () => {
   const patch = { startTime: -4000, params: { opacity: 0.5 } };
-  const updated = applyElementUpdate({ element: film, patch });
-  expect(updated).toEqual({ ...film, params: { opacity: 0.5, volume: 3 } });
+  // An effect that only a later version knows is kept, with its keys.
+  const element: VideoElement = {
+    ...film,
+    effects: [{ id: 'a', type: 'sparkle', params: {}, enabled: true }],
+    animations: { 'effects.a.params.glow': { keys: [key(0, 1)] } },
+  };
+  const updated = applyElementUpdate({ element, patch });
+  expect(updated).toEqual({ ...element, params: { opacity: 0.5, volume: 3 } });
 });
 
 test('keyframes end with a clip that became faster', () => {
-  const key = { segmentToNext: 'linear', tangentMode: 'flat' } as const;
-  const keys = [
-    { id: 'a', time: 0, value: 0, ...key },
-    { id: 'b', time: 1_200_000, value: 1, ...key },
-  ];
+  const keys = [key(0, 0), key(1_200_000, 1)];
   const updated = applyElementUpdate({
     element: { ...film, animations: { opacity: { keys } } },
     patch: at(2),
