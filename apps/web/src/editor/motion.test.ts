@@ -138,6 +138,13 @@ describe('presets', () => {
     ]);
   });
 
+  it('lead a ticker across the whole canvas, wherever its text stands', async () => {
+    const params = { 'transform.positionX': 600 };
+    const { preset, keys } = await open(clip('A', { from: 0, to: 5 }, { params }));
+    preset('A', 'ticker-crawl');
+    expect(keys('A', 'transform.positionX').map(([, value]) => value)).toEqual([1728, -1728]);
+  });
+
   it('stay whole beside a loop that is chosen after them, and so does the loop when they go', async () => {
     const { ref, run, preset, keys } = await open(clip('A', { from: 0, to: 4 }));
     const angles = () => keys('A', 'transform.rotate').map(([, value]) => value);

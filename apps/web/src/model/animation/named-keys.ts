@@ -20,8 +20,9 @@ export interface NamedKey {
   readonly keyframeId: `tavo-${string}`;
   readonly propertyPath: PropertyPath;
   readonly time: MediaTime;
-  /** On a clip that has the default there; on others it goes along with theirs. */
+  /** On a clip that has the default there; on others it goes along with theirs, unless it is fixed. */
   readonly value: number;
+  readonly isFixed?: boolean;
 }
 
 interface Place {
@@ -65,7 +66,7 @@ export function writeNamedKeys(input: { element: TrackElement; keys: readonly Na
       ...target,
       // Exactly: a clip that was sized by hand lies between the steps of its fields.
       coerceValue: ({ value }) => value,
-      value: goAlong(propertyPath, key.value, standard, own),
+      value: key.isFixed ? key.value : goAlong(propertyPath, key.value, standard, own),
       time,
       interpolation: 'linear',
       animations: replaced

@@ -84,6 +84,8 @@ export function applyPreset(
       propertyPath,
       time: timeAt(at),
       value: resolvePresetValue({ ...input, value }),
+      // What runs across the canvas does so wherever the clip stands.
+      isFixed: kind === 'loop' && typeof value !== 'number',
     })),
   });
 }
