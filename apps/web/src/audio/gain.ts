@@ -55,9 +55,6 @@ export function buildWaveformGainSamples({ element, count }: { element: Audible;
   );
 }
 
-/** The last moment before a time: at its very end a transition no longer applies. */
-const justBefore = (seconds: number) => seconds - 1 / TICKS_PER_SECOND;
-
 /** Points between which the gain runs straight; the last one stands exactly at the end. */
 export function buildAudioGainAutomation(input: {
   element: Audible;
@@ -71,8 +68,10 @@ export function buildAudioGainAutomation(input: {
   const step = Number.isFinite(stepSeconds) && stepSeconds > 0 ? stepSeconds : 1 / 60;
   const start = Math.max(0, fromLocalTime);
   const end = Math.max(start, toLocalTime);
-  const gainAt = (localTime: number) => resolveEffectiveAudioGain({ ...input, localTime });
+  // At its very end a transition no longer applies.
+  const last = Math.max(start, end - 1 / TICKS_PER_SECOND);
+  const gainAt = (time: number) => resolveEffectiveAudioGain({ ...input, localTime: Math.min(time, last) });
   const points: GainPoint[] = [];
   for (let time = start; time < end; time += step) points.push({ localTime: time, gain: gainAt(time) });
-  return [...points, { localTime: end, gain: gainAt(Math.max(start, justBefore(end))) }];
+  return [...points, { localTime: end, gain: gainAt(end) }];
 }

@@ -81,46 +81,66 @@ test.for([false, true])('later clips follow once, by the time removed; ripple ed
   expect(editor.scenes.getActiveScene().tracks).toBe(tracks);
 });
 
-test('captions and the separated sound lose the same moments as their film; music stays', async () => {
-  const { editor } = await editorWith(clip('a', { from: 0, to: 10 }, { isSourceAudioEnabled: false }));
+test('what goes with a film loses the same moments; music stays', async () => {
+  const silent = { isSourceAudioEnabled: false };
+  const next = { from: 10, to: 12 };
+  const { editor } = await editorWith(clip('a', { from: 0, to: 10 }, silent), clip('b', next, silent));
   const { tracks } = editor.scenes.getActiveScene();
-  const { hidden: _, ...sound } = clip('sound', { from: 0, to: 10 });
-  const soundTrack = (id: string, mediaId: string) => ({
-    ...buildEmptyTrack({ id, type: 'audio' }),
-    elements: [{ ...sound, id, mediaId, type: 'audio', sourceType: 'upload' } as const],
-  });
+  const sound = (mediaId: string, span: { from: number; to: number }) => {
+    const { hidden: _, ...rest } = clip(mediaId, span);
+    return { ...rest, mediaId, type: 'audio', sourceType: 'upload' } as const;
+  };
   const caption = (from: number, to: number) => {
     const { mediaId: _, ...text } = clip(`${from}`, { from, to });
     return { ...text, type: 'text', name: `Caption ${from}` } as const;
   };
+  const soundTrack = (...elements: ReturnType<typeof sound>[]) => ({
+    ...buildEmptyTrack({ id: crypto.randomUUID(), type: 'audio' }),
+    elements,
+  });
   const captions = {
     ...buildEmptyTrack({ id: 'captions', type: 'text' }),
     elements: [caption(1.5, 4.5), caption(5, 6), caption(8, 9), caption(12, 13)],
   };
-  const scene = {
-    ...tracks,
-    overlay: [captions],
-    audio: [soundTrack('own', 'film'), soundTrack('music', 'song')],
-  };
+  const music = soundTrack(sound('song', { from: 0, to: 12 }));
+  const audio = [
+    soundTrack(sound('film', { from: 0, to: 10 })),
+    soundTrack(sound('song', { from: 0, to: 10 }), sound('film', next)),
+    music,
+  ];
+  const scene = { ...tracks, overlay: [captions], audio };
   editor.timeline.updateTracks(scene);
-  const ref = { trackId: tracks.main.id, elementId: 'a' };
   const kept = [
     { start: 1, end: 2 },
     { start: 4, end: 7 },
   ];
+  const ref = { trackId: tracks.main.id, elementId: 'a' };
   editor.command.execute({ command: new RemoveSilenceCommand({ ...ref, keptRanges: kept }) });
   const after = editor.scenes.getActiveScene().tracks;
-  const spans = (elements: readonly TrackElement[] = []) =>
-    elements.map(({ startTime, duration }) => [startTime / seconds(1), (startTime + duration) / seconds(1)]);
-  expect(spans(after.overlay[0]?.elements)).toEqual([
-    [0.5, 1.5],
-    [2, 3],
-    [6, 7],
+  const shown = ({ elements }: { readonly elements: readonly TrackElement[] }) =>
+    elements.map(({ startTime, duration, trimStart }) =>
+      [startTime, startTime + duration, trimStart].map((time) => time / seconds(1)),
+    );
+  const pieces = [
+    [0, 1, 1],
+    [1, 4, 4],
+  ];
+  expect(shown(after.main)).toEqual([...pieces, [4, 6, 0]]);
+  expect(after.overlay.map(shown)).toEqual([
+    [
+      [0.5, 1.5, 0],
+      [2, 3, 0],
+      [6, 7, 0],
+    ],
   ]);
-  const trims = (elements: readonly TrackElement[] = []) => elements.map(({ trimStart }) => trimStart);
-  expect(spans(after.audio[0]?.elements)).toEqual(spans(after.main.elements));
-  expect(trims(after.audio[0]?.elements)).toEqual(trims(after.main.elements));
-  expect(after.audio[1]).toBe(scene.audio[1]);
+  expect(after.audio.slice(0, 2).map(shown)).toEqual([
+    pieces,
+    [
+      [0, 4, 0],
+      [4, 6, 0],
+    ],
+  ]);
+  expect(after.audio[2]).toBe(music);
   editor.command.undo();
   expect(editor.scenes.getActiveScene().tracks).toBe(scene);
 });

@@ -3,13 +3,13 @@ import { clamp } from '../lib/numbers.ts';
 import { generateUUID } from '../lib/uuid.ts';
 import { splitAnimationsAtTime } from '../model/animation/split.ts';
 import type { ElementAnimations } from '../model/animation/types.ts';
-import { isRetimableElement } from '../model/elements/kinds.ts';
+import { hasMediaId, isRetimableElement } from '../model/elements/kinds.ts';
 import { getTrimsOfPart } from '../model/elements/source-span.ts';
 import type { ElementRef, TrackElement } from '../model/elements/types.ts';
 import { applyElementUpdate } from '../model/elements/update.ts';
 import {
   findElementInSceneTracks,
-  getDisplayTracks,
+  findTrackInSceneTracks,
   mapSceneTracks,
   updateTrackInSceneTracks,
   withElements,
@@ -19,7 +19,7 @@ import type { SceneTracks, TimelineTrack } from '../model/project/types.ts';
 import { mediaTimeFromSeconds, TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { MediaTime } from '../model/time/types.ts';
 import { reanchorTailFade } from '../model/timeline/edge-fades.ts';
-import { type SecondsRange, secondsOf, TOUCH_SECONDS, toSourceSeconds } from './clip-time.ts';
+import { type SecondsRange, secondsOf, toSourceSeconds } from './clip-time.ts';
 import { invertRanges } from './sound/find-silence.ts';
 
 interface Span {
@@ -88,101 +88,81 @@ function sliceAnimations(element: TrackElement, whole: Span, spans: readonly Spa
   ];
 }
 
-/** Puts its pieces in a clip's place; the later clips of its track follow by the time that is left out. */
-function cutClip(tracks: SceneTracks, ref: ElementRef, keptRanges: readonly SecondsRange[]): SceneTracks {
-  const element = findElementInSceneTracks({ tracks, ...ref });
-  const pieces = element ? buildKeptPieces({ element, keptRanges }) : [];
-  const last = pieces.at(-1);
-  if (!element || !last || last.duration === element.duration) return tracks;
-  const end = getElementEnd(element);
-  const removed = end - getElementEnd(last);
-  const follow = (other: TrackElement) =>
-    removed > 0 && other.startTime >= end ? { ...other, startTime: other.startTime - removed } : other;
-  return updateTrackInSceneTracks({
-    tracks,
-    trackId: ref.trackId,
-    update: (track) =>
-      withElements(
-        track,
-        track.elements.flatMap((other) => (other === element ? pieces : follow(other))),
-      ),
-  });
-}
+/** A separated sound may have been moved a little, to fit the lips. */
+const LIP_SYNC_SECONDS = 0.5;
 
-const secondsBetween = (from: TrackElement, to: TrackElement) =>
-  (to.startTime - from.startTime) / TICKS_PER_SECOND;
-
-/** Whether one is the sound of the other: both play the same moments of one file together. */
-function playsAlong(clip: TrackElement, other: TrackElement): boolean {
+/** Whether one is the sound of the other: a film and a sound that play the same moments of one file together. */
+function isHeardWith(clip: TrackElement, other: TrackElement): boolean {
+  if (getElementEnd(clip) <= other.startTime || getElementEnd(other) <= clip.startTime) return false;
   if (!isRetimableElement(clip) || !isRetimableElement(other) || clip.type === other.type) return false;
-  if (!('mediaId' in clip && 'mediaId' in other) || clip.mediaId !== other.mediaId) return false;
-  if (other.startTime >= getElementEnd(clip) || getElementEnd(other) <= clip.startTime) return false;
-  return [0, secondsOf(clip)].every((time) => {
-    const offset = toSourceSeconds(clip, time) - toSourceSeconds(other, time + secondsBetween(other, clip));
-    return Math.abs(offset) < TOUCH_SECONDS;
-  });
+  if (!hasMediaId(clip) || !hasMediaId(other) || clip.mediaId !== other.mediaId) return false;
+  const later = (clip.startTime - other.startTime) / TICKS_PER_SECOND;
+  return [0, secondsOf(clip)].every(
+    (time) => Math.abs(toSourceSeconds(clip, time) - toSourceSeconds(other, time + later)) < LIP_SYNC_SECONDS,
+  );
 }
 
-const isCaptionTrack = ({ type, elements }: TimelineTrack) =>
-  type === 'text' && elements.some(({ name }) => /^Caption \d/.test(name));
+const hasCaptions = ({ elements }: TimelineTrack) => elements.some(({ name }) => /^Caption \d/.test(name));
 
 /**
- * Takes the time that a clip has lost out of the tracks that go with it. Texts on the film itself do, and captions of
- * any clip; music and other pictures stay.
+ * Takes the time between its kept ranges out of a clip, and out of the tracks that go with it: those with the sound of
+ * the film, captions, and all texts when it is the main film. Music and other pictures stay.
+ *
+ *     film      [ a |    | b |  | c ][ next ]      [ a ][ b ][ c ][ next ]
+ *     sound     [ a |    | b |  | c ][ next ]      [ a ][ b ][ c ][ next ]
+ *     caption     [    ]  [ ]        [ ]             [ ] [ ]     [ ]
  */
-function cutAlong(input: {
-  tracks: SceneTracks;
-  trackId: string;
-  /** As it was. */
-  clip: TrackElement;
-  keptRanges: readonly SecondsRange[];
-}): SceneTracks {
-  const { tracks, trackId, clip, keptRanges } = input;
-  const hasItsSound = ({ elements }: TimelineTrack) => elements.some((other) => playsAlong(clip, other));
-  const withSound = getDisplayTracks({ tracks })
-    .filter(({ id }) => id !== trackId)
-    .filter(hasItsSound);
-  const isFilm = [trackId, ...withSound.map(({ id }) => id)].includes(tracks.main.id);
-
-  const spans = keptRanges.map((range) => toSpan(range, clip));
+function removeTime(
+  tracks: SceneTracks,
+  { keptRanges, ...ref }: ElementRef & { keptRanges: readonly SecondsRange[] },
+): SceneTracks {
+  const clip = findElementInSceneTracks({ tracks, ...ref });
+  if (!clip) return tracks;
   const cuts = invertRanges({ ranges: keptRanges, totalSeconds: secondsOf(clip) });
-  const timeAfter = (time: MediaTime): MediaTime => {
-    const clipTime = time - clip.startTime;
-    if (clipTime <= 0) return time;
-    const kept = spans.map(({ from, to }) => clamp({ value: clipTime, min: from, max: to }) - from);
-    return clip.startTime + kept.reduce((sum, part) => sum + part, Math.max(0, clipTime - clip.duration));
-  };
+  const spans = cuts.map((range) => toSpan(range, clip));
+  const timeAfter = (time: MediaTime): MediaTime =>
+    spans.reduce(
+      (left, { from, to }) => left - clamp({ value: time - clip.startTime, min: from, max: to }) + from,
+      time,
+    );
+
   const cut = (element: TrackElement): TrackElement[] => {
+    if (element === clip) return buildKeptPieces({ element, keptRanges });
+    if (getElementEnd(element) <= clip.startTime) return [element];
     const startTime = timeAfter(element.startTime);
     const duration = timeAfter(getElementEnd(element)) - startTime;
-    if (duration === element.duration) {
-      return startTime === element.startTime ? [element] : [{ ...element, startTime }];
-    }
-    if (duration <= 0) return [];
-    if (isRetimableElement(element)) {
-      const offset = secondsBetween(element, clip);
-      const ranges = cuts.map(({ start, end }) => ({ start: start + offset, end: end + offset }));
+    if (duration === element.duration) return [{ ...element, startTime }];
+    if (duration === 0) return [];
+    if (isHeardWith(clip, element)) {
+      const later = (clip.startTime - element.startTime) / TICKS_PER_SECOND;
+      const ranges = cuts.map(({ start, end }) => ({ start: start + later, end: end + later }));
       return buildKeptPieces({
         element: { ...element, startTime },
         keptRanges: invertRanges({ ranges, totalSeconds: secondsOf(element) }),
       });
     }
+    const trims = getTrimsOfPart({ element, from: 0, to: duration });
     const animations =
       element.animations &&
       reanchorTailFade({
-        ...element,
         animations: element.animations,
         oldDuration: element.duration,
         newDuration: duration,
       });
-    return [applyElementUpdate({ element, patch: { startTime, duration, animations } })];
+    return [applyElementUpdate({ element, patch: { ...trims, startTime, duration, animations } })];
   };
+
+  const moving = findTrackInSceneTracks({ tracks, ...ref })?.elements.filter(
+    ({ startTime }) => startTime >= clip.startTime,
+  );
+  const isOfFilm = ({ id, elements }: TimelineTrack) =>
+    id === ref.trackId || elements.some((one) => moving?.some((other) => isHeardWith(other, one)));
+  const isMainFilm = isOfFilm(tracks.main);
+  const goesAlong = (track: TimelineTrack) =>
+    track.type === 'text' ? isMainFilm || hasCaptions(track) : isOfFilm(track);
   return mapSceneTracks({
     tracks,
-    update: (track) => {
-      const goesAlong = withSound.includes(track) || (isFilm ? track.type === 'text' : isCaptionTrack(track));
-      return goesAlong && track.id !== trackId ? withElements(track, track.elements.flatMap(cut)) : track;
-    },
+    update: (track) => (goesAlong(track) ? withElements(track, track.elements.flatMap(cut)) : track),
   });
 }
 
@@ -192,14 +172,19 @@ export class RemoveSilenceCommand extends TracksCommand<
   protected override result = { hasClosedGaps: true };
 
   protected change(tracks: SceneTracks): SceneTracks {
-    const clip = findElementInSceneTracks({ tracks, ...this.input });
-    const cut = cutClip(tracks, this.input, this.input.keptRanges);
-    return clip && cut !== tracks ? cutAlong({ ...this.input, tracks: cut, clip }) : cut;
+    return removeTime(tracks, this.input);
   }
 }
 
 export class SplitScenesCommand extends TracksCommand<ElementRef & { ranges: readonly SecondsRange[] }> {
   protected change(tracks: SceneTracks): SceneTracks {
-    return cutClip(tracks, this.input, this.input.ranges);
+    const { trackId, elementId, ranges } = this.input;
+    const split = (element: TrackElement) =>
+      element.id === elementId ? buildKeptPieces({ element, keptRanges: ranges }) : [element];
+    return updateTrackInSceneTracks({
+      tracks,
+      trackId,
+      update: (track) => withElements(track, track.elements.flatMap(split)),
+    });
   }
 }

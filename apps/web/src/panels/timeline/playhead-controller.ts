@@ -13,7 +13,8 @@ import { saveView, type TimelineInputs } from './inputs.ts';
 
 interface Scrubbing {
   readonly kind: 'scrubbing';
-  readonly pointerX: number;
+  /** Null before the first move: under a mere click the view must not scroll away. */
+  readonly pointerX: number | null;
 }
 
 type PlayheadPress = Pick<MouseEvent, 'clientX' | 'button' | 'preventDefault' | 'stopPropagation'>;
@@ -43,16 +44,16 @@ export class PlayheadController extends GestureController<TimelineInputs, Scrubb
 
   #begin(press: PlayheadPress, { isOnRuler }: { isOnRuler: boolean }): void {
     if (this.isActive) return;
-    let isClick = isOnRuler;
+    this.setState({ kind: 'scrubbing', pointerX: null });
     this.inputs.current.editor.playback.setScrubbing({ isScrubbing: true });
     this.#scrub(press, !isOnRuler);
     const move = (event: MouseEvent) => {
-      isClick = false;
+      this.setState({ kind: 'scrubbing', pointerX: event.clientX });
       this.#scrub(event, true);
     };
     const release = (event: MouseEvent) => {
       // A mere click on the ruler means the frame under the pointer, not an edge nearby.
-      if (isClick) this.#scrub(event, false);
+      if (isOnRuler && this.pointerX === null) this.#scrub(event, false);
       this.cancel();
       saveView(this.inputs.current);
     };
@@ -71,7 +72,6 @@ export class PlayheadController extends GestureController<TimelineInputs, Scrubb
       fps: editor.project.getActive().settings.fps,
     });
     editor.playback.seek({ time: snaps && !isShiftDown.current ? this.#snap(time) : time });
-    this.setState({ kind: 'scrubbing', pointerX: clientX });
   }
 
   #snap(targetTime: MediaTime): MediaTime {

@@ -22,6 +22,7 @@ import { useTimelineStore } from './timeline-store.ts';
 interface Active {
   readonly kind: 'active';
   readonly side: TrimSide;
+  /** From the timeline's start: the view may scroll meanwhile. */
   readonly startX: number;
   readonly members: readonly ResizeMember[];
   readonly ripple: RippleTrimPlan | null;
@@ -42,7 +43,7 @@ export class ResizeController extends ClipGesture<TimelineInputs, Active> {
     event.preventDefault();
     event.stopPropagation();
     this.cancel();
-    const { editor } = this.inputs.current;
+    const { editor, stage } = this.inputs.current;
     const { tracks } = editor.scenes.getActiveScene();
     const refs = isElementSelected(editor, ref)
       ? editor.selection.getSelectedElements()
@@ -55,7 +56,7 @@ export class ResizeController extends ClipGesture<TimelineInputs, Active> {
     this.setState({
       kind: 'active',
       side,
-      startX: event.clientX,
+      startX: event.clientX + stage.scrollLeft,
       members,
       ripple,
       result: null,
@@ -69,9 +70,10 @@ export class ResizeController extends ClipGesture<TimelineInputs, Active> {
 
   #move(clientX: number): void {
     if (this.state.kind === 'idle') return;
-    const { editor, zoomLevel, isShiftDown } = this.inputs.current;
+    const { editor, stage, zoomLevel, isShiftDown } = this.inputs.current;
     const { members, side, startX, ripple } = this.state;
-    const pointerDelta = Math.round(timelinePixelsToTicks({ pixels: clientX - startX, zoomLevel }));
+    const pixels = clientX + stage.scrollLeft - startX;
+    const pointerDelta = Math.round(timelinePixelsToTicks({ pixels, zoomLevel }));
     const snaps = useTimelineStore.getState().snappingEnabled && !isShiftDown.current;
     const { deltaTime, snapPoint } = snaps
       ? snapTrim({

@@ -108,9 +108,18 @@ test('what is held at the edge stays under the pointer while the view scrolls al
   expect((left + right) / 2).toBeCloseTo(edge.x, -1);
   await mouse.release();
   const ruler = document.querySelector('[aria-label="Timeline ruler"]') as Element;
-  await holdAtEdge({ x: edge.x - 200, y: ruler.getBoundingClientRect().top + 5 });
+  const y = ruler.getBoundingClientRect().top + 5;
+  await holdAtEdge({ x: edge.x - 200, y });
   expect(leftOf(playhead().element())).toBeCloseTo(edge.x, -2);
   await mouse.release();
+
+  // A slow click means the place that was clicked.
+  const before = tracks.scrollLeft;
+  await mouse.moveTo({ x: edge.x, y });
+  await mouse.press();
+  for (let frame = 0; frame < 10; frame++) await nextFrame();
+  await mouse.release();
+  expect(tracks.scrollLeft).toBe(before);
 });
 
 test('a marker is dragged to another time, and a click on it seeks there', async () => {

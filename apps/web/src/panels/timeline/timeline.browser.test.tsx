@@ -22,6 +22,18 @@ test('a longer clip pushes on what follows it; one undo takes all back', async (
   expect(editor.command.canUndo()).toBe(false);
 });
 
+test('an edge stays under the pointer when the view is scrolled during a trim', async () => {
+  const clips = scene(row('main', picture('A', 0, 5), picture('B', 30, 60)));
+  const timeline = await openTimeline(clips);
+  await mouse.click(timeline.middleOf('A'));
+  await mouse.drag(timeline.rightEdgeOf('A'), { x: 50 });
+  document.querySelector('[data-track-id]')?.closest('.overflow-auto')?.scrollBy({ left: 100 });
+  await nextFrame();
+  await mouse.moveBy({ x: 50 });
+  await mouse.release();
+  expect(timeline.clips()).toEqual(['A 0–9', 'B 30–60']);
+});
+
 test.each(['trim', 'move'])('Escape during a %s leaves nothing behind', async (gesture) => {
   const { editor, clips, middleOf, rightEdgeOf } = await openTimeline(threeClips());
   await mouse.click(middleOf('A'));

@@ -17,9 +17,8 @@ export function useEdgeAutoScroll(input: {
   isActive: boolean;
   getPointerX: () => number | null;
   stage: TimelineStage;
-  onScroll: () => void;
 }): void {
-  const { isActive, stage, onScroll } = input;
+  const { isActive, stage } = input;
   const getPointerX = useCommittedRef(input.getPointerX);
   useEffect(() => {
     if (!isActive) return;
@@ -29,11 +28,9 @@ export function useEdgeAutoScroll(input: {
       const box = stage.tracks.current?.getBoundingClientRect();
       if (pointerX === null || !box) return;
       const speed = getSpeed(pointerX - box.left, box.left + stage.width - pointerX);
-      if (!speed) return;
-      stage.scrollTo({ left: stage.scrollLeft + speed });
-      onScroll();
+      if (speed) stage.scrollTo({ left: stage.scrollLeft + speed });
     };
     let frame = requestAnimationFrame(step);
     return () => cancelAnimationFrame(frame);
-  }, [isActive, stage, onScroll, getPointerX]);
+  }, [isActive, stage, getPointerX]);
 }

@@ -1,4 +1,4 @@
-import { type RefObject, useState } from 'react';
+import { type RefObject, useEffect, useState } from 'react';
 import { useGestureController, useGestureView } from '../../lib/gesture-controller.ts';
 import { BookmarkDragController } from './bookmarks/bookmark-drag-controller.ts';
 import { useBoxSelection } from './box-selection.tsx';
@@ -21,10 +21,14 @@ interface DragAlong {
   readonly repeatMove: () => void;
 }
 
-/** The view scrolls along while something is dragged to its edge. */
+/** The view scrolls along while something is dragged to its edge, and what is dragged stays under the pointer. */
 function useAutoScroll(gesture: DragAlong, stage: TimelineStage): void {
   const isActive = useGestureView(gesture, () => gesture.pointerX !== null);
-  useEdgeAutoScroll({ isActive, getPointerX: () => gesture.pointerX, stage, onScroll: gesture.repeatMove });
+  useEdgeAutoScroll({ isActive, getPointerX: () => gesture.pointerX, stage });
+  useEffect(
+    () => (isActive ? stage.changes.subscribe(gesture.repeatMove) : undefined),
+    [isActive, stage, gesture],
+  );
 }
 
 /** Makes the panel's gestures, once. `content` is what a rubber band is drawn in. */

@@ -72,16 +72,22 @@ test('a search loads further pages at its end, and drops an answer that comes to
   ]);
 });
 
-test('a search that is given up leaves the list before it able to grow', async () => {
-  const queries = openWith((query) =>
-    query.get('q') ? new Promise(() => {}) : pageOf('top', 20 * Number(query.get('page') ?? 0), 'yes'),
-  );
+test('a search that is given up, before or after its answer, leaves the list before it able to grow', async () => {
+  const queries = openWith((query) => {
+    if (query.get('q') === 'bell') return pageOf('bell', 0);
+    return query.get('q') ? new Promise(() => {}) : pageOf('top', 20 * Number(query.get('page') ?? 0), 'yes');
+  });
   await expect.element(text('top 0')).toBeInTheDocument();
   await search('rain');
   await waitFor(() => expect(queries).toHaveLength(2));
   await search('');
   text('top 19').element().scrollIntoView();
   await expect.element(text('top 59')).toBeInTheDocument();
+  await search('bell');
+  await expect.element(text('bell 19')).toBeInTheDocument();
+  await search('');
+  text('top 59').element().scrollIntoView();
+  await expect.element(text('top 79')).toBeInTheDocument();
 });
 
 test("with a broken answer the editor's own sounds are there, to be saved and cleared", async () => {

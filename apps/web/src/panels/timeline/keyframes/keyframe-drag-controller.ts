@@ -41,7 +41,7 @@ export class KeyframeDragController extends ClipGesture<TimelineInputs, Drag> {
 
   /** Another gesture takes the press; a click may still select. */
   notePress({ clientX }: DiamondEvent): void {
-    this.#pressX = clientX;
+    this.#pressX = clientX + this.inputs.current.stage.scrollLeft;
   }
 
   onKeyframeMouseDown(event: DiamondEvent, pressed: readonly KeyframeRef[]): void {
@@ -97,8 +97,13 @@ export class KeyframeDragController extends ClipGesture<TimelineInputs, Drag> {
     );
   }
 
-  #isFar({ clientX }: DiamondEvent): boolean {
-    return Math.abs(clientX - this.#pressX) > TIMELINE_DRAG_THRESHOLD_PX;
+  /** Pixels of the timeline since the press: the view may scroll meanwhile. */
+  #travelOf({ clientX }: DiamondEvent): number {
+    return clientX + this.inputs.current.stage.scrollLeft - this.#pressX;
+  }
+
+  #isFar(event: DiamondEvent): boolean {
+    return Math.abs(this.#travelOf(event)) > TIMELINE_DRAG_THRESHOLD_PX;
   }
 
   #move(event: DiamondEvent): void {
@@ -106,7 +111,7 @@ export class KeyframeDragController extends ClipGesture<TimelineInputs, Drag> {
     if (state.kind === 'pending' && this.#isFar(event)) this.setState({ ...state, kind: 'active' });
     if (state.kind !== 'active') return;
     const { editor, zoomLevel } = this.inputs.current;
-    const ticks = Math.round(timelinePixelsToTicks({ pixels: event.clientX - this.#pressX, zoomLevel }));
+    const ticks = Math.round(timelinePixelsToTicks({ pixels: this.#travelOf(event), zoomLevel }));
     this.setState({
       ...state,
       deltaTicks: roundFrameTicks({ ticks, fps: editor.project.getActive().settings.fps }),
