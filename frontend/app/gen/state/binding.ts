@@ -57,23 +57,31 @@ export const useBinding = create<Bound>(() => ({
 const { getState: bound, setState: changeBound } = useBinding;
 
 /** What the page makes is a trial until the user sends it. Of a chat, the last answer counts. */
-const jobFor = (workflow_id: string, run: string, { id, since, told, type }: WorkflowNode) => ({
-  workflow_id,
-  made: { run, id, type, since, told, isTrial: type !== 'text' },
-});
+const jobFor = (
+  workflow_id: string,
+  run: string,
+  { id, since, told, type }: WorkflowNode,
+  isTrial = type !== 'text',
+) => ({ workflow_id, made: { run, id, type, since, told, isTrial } });
 
 export function boundNode() {
   const { binding } = bound();
   return binding && jobFor(binding.wf, binding.runId, binding.node);
 }
 
-/** A chat that was begun for a node goes on for it, also when it was opened from the list of chats. */
+/**
+ * A chat that was begun for a node goes on for it, also when it was opened from the list of chats: unless a later visit
+ * has begun another one, which the node then names.
+ */
 export async function nodeOfChat(session: string) {
   const { run = '', node: id } = parseNodeSessionId(session) ?? {};
   const runId = runOfTag(run);
   const found = runId ? await fetchRun(runId) : null;
   const node = found?.graph.nodes.find((one) => one.id === id);
-  return found && node && jobFor(found.wf, runId, node);
+  if (!found || !node) return undefined;
+  const flow = await studioApi.getWorkflow(found.wf).catch(() => undefined);
+  const isNamed = flow?.builtin || flow?.graph.nodes.some((one) => one.id === id && one.sid === session);
+  return jobFor(found.wf, runId, node, !isNamed);
 }
 
 export const boundSession = () => {
