@@ -71,8 +71,9 @@ export async function takeUpJobs(
 }
 
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
-export const duringCall = (call: () => Promise<void>) =>
-  whileBusy(() => {
+export function duringCall(call: () => Promise<void>): Promise<void> {
+  ensureSession(); // at once: a reload may follow, and leads there
+  return whileBusy(() => {
     endSending = beginSending();
     homecoming = undefined;
     return endOf(call).finally(() => {
@@ -81,6 +82,7 @@ export const duringCall = (call: () => Promise<void>) =>
       tellHost({ type: 'qd:credit' });
     });
   });
+}
 
 async function endOf(call: () => Promise<void>): Promise<void> {
   await call();
