@@ -36,7 +36,7 @@ export async function runJob(model_id: string, params: Params, chat?: readonly C
 const inSession = (session: string, orders = openOrders()) =>
   orders.filter(({ session_id }) => session && session_id === session);
 
-/** Waits for what pages that have gone, and other windows, have asked for in a session. Whoever asks on gives up the endless. */
+/** Waits for what pages that have gone, and other windows, have asked for in a session, but never twice for what doesn't end. */
 export const otherJobs = (session: string) =>
   Promise.all(
     inSession(session).map((order) =>
