@@ -111,10 +111,11 @@ test("a run's chat replaces the page's own, unless it is only that one cut short
     prompt: '사용자: 질문',
     outputs: [answer],
   });
+  const items = [item];
   const { run } = openStep(
     'step=0&rsid=wr_old_n1',
     { mode: 'canvas', done: 2, outputs: { n1: 'sent' }, chats: chatWith(5, answer.slice(0, 1500)) },
-    { 'GET /generations': () => [item] },
+    { 'GET /generations': () => items },
   );
   await expect.element(page.getByText('✓ 보냄')).toBeVisible();
   expect(useWorkspace.getState()).toMatchObject({
@@ -125,6 +126,12 @@ test("a run's chat replaces the page's own, unless it is only that one cut short
   run.chats = chatWith(6, '다른 창의 답');
   dispatchEvent(new Event('focus'));
   await expect.element(page.getByText('다른 창의 답')).toBeVisible();
+
+  const long = '다'.repeat(2000);
+  items[0] = { ...item, outputs: [long] };
+  run.chats = chatWith(7, long.slice(0, 1500));
+  dispatchEvent(new Event('focus'));
+  await expect.element(page.getByText(long, { exact: true })).toBeVisible();
 });
 
 test.each([

@@ -54,7 +54,11 @@ async function loadCatalog(): Promise<void> {
 }
 
 /** What a session holds, for a step only what was made since its node was last cleared. */
-async function sessionWork(session: string, tab: string, node?: WorkflowNode): Promise<Found | undefined> {
+export async function sessionWork(
+  session: string,
+  tab: string,
+  node?: WorkflowNode,
+): Promise<Found | undefined> {
   const items = (await listWhole({ session_id: session })).filter((item) => !node || isMadeFor(node, item));
   const generation = items.findLast(({ modality }) => modality === tab) ?? items.at(-1);
   return generation && { generation, items };
