@@ -55,8 +55,8 @@ export const doneJob = (...outputs: string[]): GenerationJob => ({
 });
 
 /** A job that a page which has gone had asked for. */
-export function leaveJob(session_id: string, prompt: string): void {
-  const order = { session_id, params: { prompt }, job_id: 'left', owner: 'me', at: Date.now() };
+export function leaveJob(session_id: string, prompt: string, at = Date.now()): void {
+  const order = { session_id, params: { prompt }, job_id: 'left', owner: 'me', at };
   localStorage.setItem('qd_order_left', JSON.stringify({ ...order, idempotency_key: 'left' }));
   onTestFinished(() => localStorage.removeItem('qd_order_left'));
 }

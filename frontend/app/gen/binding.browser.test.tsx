@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import type { WorkflowNode, WorkflowRun } from '../../lib/api/index.ts';
+import type { Workflow, WorkflowNode, WorkflowRun } from '../../lib/api/index.ts';
 import type { Answers } from '../../testing/service.ts';
 import { doneJob, libraryItem, openWorkspace } from '../../testing/workspace.tsx';
 import { useWorkspace } from './state/workspace.ts';
@@ -111,10 +111,11 @@ test("a run's chat replaces the page's own, unless it is only that one cut short
     prompt: '사용자: 질문',
     outputs: [answer],
   });
+  const items = [item];
   const { run } = openStep(
     'step=0&rsid=wr_old_n1',
     { mode: 'canvas', done: 2, outputs: { n1: 'sent' }, chats: chatWith(5, answer.slice(0, 1500)) },
-    { 'GET /generations': () => [item] },
+    { 'GET /generations': () => items },
   );
   await expect.element(page.getByText('✓ 보냄')).toBeVisible();
   expect(useWorkspace.getState()).toMatchObject({
@@ -125,6 +126,34 @@ test("a run's chat replaces the page's own, unless it is only that one cut short
   run.chats = chatWith(6, '다른 창의 답');
   dispatchEvent(new Event('focus'));
   await expect.element(page.getByText('다른 창의 답')).toBeVisible();
+
+  const long = '다'.repeat(2000);
+  items[0] = { ...item, outputs: [long] };
+  run.chats = chatWith(7, long.slice(0, 1500));
+  dispatchEvent(new Event('focus'));
+  await expect.element(page.getByText(long, { exact: true })).toBeVisible();
+});
+
+test.each([
+  ['wr_a_n1', ['답']],
+  ['wr_later_n1', []],
+])('a chat from the list goes on for a node that names %s with %j', async (sid, results) => {
+  const graph = { nodes: [{ id: 'n1', type: 'text', prompt: '산', sid }] };
+  const { asked, jobs } = openWorkspace('embed=text&rsid=wr_a_n1', {
+    'GET /models': () => ({ models: [{ id: 'chat', name: 'chat', capabilities: ['prompt'] }] }),
+    'GET /workflows/u1': () => ({ id: 'u1', name: '항구', graph }),
+    'PUT /workflows/u1': () => ({ id: 'u1' }),
+    'GET /workflows/runs/r_a': () => ({ wf: 'u1', mode: 'canvas', outputs: {}, graph }),
+    'GET /generations': () => [libraryItem(1, { modality: 'text', session_id: 'wr_a_n1' })],
+    'POST /generate/jobs': () => ({ ...doneJob('답'), generation_id: 2 }),
+  });
+  await page.getByRole('textbox').fill('이어서');
+  await button('▷').click();
+  await expect.element(page.getByText('답', { exact: true })).toBeVisible();
+  await expect.poll(() => useWorkspace.getState().tasks).toBe(0);
+  expect(jobs()).toMatchObject([{ workflow_id: 'u1' }]);
+  const saved = asked.filter(([name]) => name === 'PUT /workflows/u1');
+  expect(saved.map(([, body]) => (body as Workflow).outputs?.n1)).toEqual(results);
 });
 
 test('why a job failed is told, also after a result that no folder took', async () => {

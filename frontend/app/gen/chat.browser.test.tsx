@@ -145,6 +145,23 @@ test('an answer that a page before had asked for arrives, and the chat goes on f
   await expect.element(box).toHaveValue('셋');
 });
 
+test('no question waits for an answer that never comes', async () => {
+  leaveJob('s_a', turn(1, '하나').prompt, Date.now() - 30 * 60_000);
+  const { jobs } = await openChat(
+    {
+      'GET /generations': () => [],
+      'GET /generate/jobs/left': () => ({ job_id: 'left', state: 'running' }),
+      'POST /generate/jobs': () => doneJob('답'),
+    },
+    '&rsid=s_a',
+  );
+  await expect.element(errorLine).toHaveTextContent('시간이 너무 오래 걸립니다');
+  await expect.element(box).toHaveValue('하나');
+  await send('둘');
+  await expect.poll(jobs).toHaveLength(1);
+  expect(localStorage.getItem('qd_order_left')).toBeNull(); // nor is its question brought up again
+});
+
 test('an answer is never HTML, and its first passage goes on to another tool', async () => {
   const passage = 'a cat asleep on a sunny sill';
   const { told } = await openChat({

@@ -90,7 +90,10 @@ test('the price is that of the marked duration, and a late one never replaces a 
 
 test.each(['image', 'text'])('a price that has risen is seen before it is charged: %s', async (tab) => {
   let credits = 6;
-  const { jobs } = await open(`embed=${tab}&mdl=paint`, { 'GET /models/estimate': () => ({ credits }) });
+  const { jobs } = await open(`embed=${tab}&mdl=paint`, {
+    'GET /generations': () => [],
+    'GET /models/estimate': () => ({ credits }),
+  });
   await expect.element(page.getByText('6 크레딧').first()).toBeVisible();
   credits = 60;
   await box.fill('고양이');
@@ -190,6 +193,32 @@ test('a picture that a page before had asked for arrives beside what was typed s
   expect(workspace()).toMatchObject({ prompt: '다음 말', params: { ref_images: [PICTURE] } });
   await expect.poll(() => localStorage.getItem('qd_order_left')).toBeNull();
   expect(jobs()).toEqual([]);
+});
+
+test('whoever loads the page anew during a first film finds it, and its model', async () => {
+  const [price, film] = [later(), later()];
+  const prices = [{ credits: 5 }, price.promise];
+  const answers: Answers = {
+    'GET /generations': () => [],
+    'GET /models/estimate': () => prices.shift(),
+    'POST /generate/jobs': () => ({ job_id: 'j', state: 'running' }),
+    'GET /generate/jobs/j': () => film.promise,
+  };
+  const { told, jobs, close } = await open('embed=video&mdl=film', answers);
+  await expect.element(page.getByText('예상 비용 · 5 크레딧')).toBeVisible();
+  await box.fill('파도');
+  await userEvent.keyboard('{Enter}');
+  const { session } = workspace();
+  await expect.poll(told).toContainEqual({ type: 'qd:place', rsid: session });
+  price.resolve({ credits: 5 });
+  await expect.poll(jobs).toHaveLength(1);
+  close();
+
+  const { jobs: again } = await open(`embed=video&rsid=${session}`, answers);
+  await expect.element(page.getByText('파도')).toBeVisible();
+  film.resolve(doneJob(PICTURE));
+  await expect.poll(() => workspace().results).toHaveLength(1);
+  expect([workspace().model?.id, again()]).toEqual(['film', []]);
 });
 
 test('a restored session goes on from its newest picture, which can be mentioned, until it is deleted', async () => {

@@ -125,6 +125,15 @@ test('a generation is followed to its end', async () => {
   ]);
 });
 
+test('what a machine sleeps through is no waiting for a job', async () => {
+  const running = { body: { job_id: 'j', state: 'running' } };
+  serve(running, running, { status: 502 }, { status: 502 }, { body: { job_id: 'j', state: 'done' } });
+  const made = studioApi.runGeneration('m', {});
+  await vi.advanceTimersByTimeAsync(1500);
+  vi.setSystemTime(Date.now() + 3_600_000);
+  expect(await settle(made)).toMatchObject({ outputs: [] });
+});
+
 test('a folder of another workflow is never shared', async () => {
   const folder = { id: 1, name: '광고', group_name: '워크플로우', workflow_id: 'wf_a', count: 0 };
   expect(await ensure([folder], 'wf_a')).toEqual([1, undefined]);

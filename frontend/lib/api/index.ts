@@ -24,7 +24,7 @@ export const studioApi = {
   ...socialApi,
 };
 
-export { FailedJob, newIdempotencyKey, type StartJob } from './jobs.ts';
+export { EndlessJob, FailedJob, newIdempotencyKey, type StartJob } from './jobs.ts';
 export type * from './records.ts';
 export {
   adminFetch,

@@ -3,6 +3,8 @@ import type { GenerationJob, GenerationResult } from './records.ts';
 import { call, ServiceError, wait } from './request.ts';
 
 const LIMIT_MS = 20 * 60 * 1000;
+/** More than a request takes that nobody answers, with its second try. What seems to take longer was the machine's sleep. */
+const LONGEST_ROUND_MS = 90_000;
 
 export function newIdempotencyKey(): string {
   // Absent where the page is not served securely.
@@ -42,6 +44,9 @@ const getGenerationJob = (jobId: string) =>
 /** The job came to its end without a result, and costs nothing. */
 export class FailedJob extends ServiceError {}
 
+/** Nobody waits for the job any longer, though it may still have a result. */
+export class EndlessJob extends ServiceError {}
+
 const isWorking = (job: GenerationJob) => job.state === 'queued' || job.state === 'running';
 
 interface RunOptions {
@@ -49,19 +54,21 @@ interface RunOptions {
   save?: boolean;
 }
 
-/** Follows a job to its end; lost connections on the way do not end it. */
+/** Follows a job to its end; lost connections on the way do not end it. Others may have `waited` for it before. */
 async function finishGenerationJob(
   started: GenerationJob,
   onProgress?: RunOptions['onProgress'],
+  waited = 0,
 ): Promise<GenerationResult> {
-  const begin = Date.now();
+  let time = waited;
   let job = started;
   while (isWorking(job)) {
-    if (Date.now() - begin > LIMIT_MS)
-      throw new ServiceError(
+    if (time > LIMIT_MS)
+      throw new EndlessJob(
         '시간이 너무 오래 걸립니다. 작업은 계속 진행되며 라이브러리에서 확인할 수 있어요.',
       );
-    await wait(Date.now() - begin < 10_000 ? 1000 : 3000);
+    const begin = Date.now();
+    await wait(time < 10_000 ? 1000 : 3000);
     try {
       job = await getGenerationJob(started.job_id);
     } catch (error) {
@@ -69,7 +76,8 @@ async function finishGenerationJob(
         // Without a status: the job was paid for, and nobody may offer to start it again.
         throw new ServiceError('작업 상태를 볼 수 없습니다 — 다시 로그인한 뒤 라이브러리에서 확인해주세요.');
     }
-    onProgress?.(job.state, Math.round((Date.now() - begin) / 1000));
+    time += Math.min(Date.now() - begin, LONGEST_ROUND_MS);
+    onProgress?.(job.state, Math.round(time / 1000));
   }
   if (job.state !== 'done') throw new FailedJob(job.error || '생성에 실패했습니다.');
   return {

@@ -25,13 +25,13 @@ const start = (order: Order) =>
   });
 
 async function carryOut(order: Order, onProgress?: (state: string) => void): Promise<GenerationResult> {
-  const { failure, job_id } = newest(order);
+  const { failure, job_id, at } = newest(order);
   if (!isUnderWay(newest(order))) throw failure ? new FailedJob(failure) : new NoAnswer();
   const job = await (job_id ? studioApi.getGenerationJob(job_id) : start(order));
   if (!job_id) keepOrder({ ...newest(order), job_id: job.job_id });
   // One that has failed already is as good as refused.
   if (job.state !== 'failed') onProgress?.(job.state);
-  return studioApi.finishGenerationJob(job, onProgress);
+  return studioApi.finishGenerationJob(job, onProgress, job_id ? Date.now() - at : 0);
 }
 
 /** The browser breaks off whatever a page waits for when the page goes: that says nothing of an order. */

@@ -49,9 +49,9 @@ export const paramsWhere = (params: Params, keep: (key: string, value: unknown) 
 export const defaultParams = (controls: readonly ModelControl[]): Params =>
   Object.fromEntries(controls.flatMap(({ key, default: value }) => (value == null ? [] : [[key, value]])));
 
-/** The library keeps this in place of a picture that was sent as data. */
+/** The library keeps this in place of a picture that was sent as data, and an order nothing. */
 export const isOmitted = (value: unknown): boolean =>
-  typeof value === 'string' && value.startsWith('<media omitted');
+  value === null || (typeof value === 'string' && value.startsWith('<media omitted'));
 
 export const restorableParams = (stored: Params | undefined): Params =>
   paramsWhere(stored ?? {}, (key, value) => key !== 'prompt' && ![value].flat().some(isOmitted));

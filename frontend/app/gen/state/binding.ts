@@ -11,12 +11,12 @@ import {
 import { openTool } from '../../../lib/host/messages.ts';
 import { whileSending } from '../../../lib/host/sending.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
-import { isCutFrom, mergeChats } from '../../../lib/runs/chats.ts';
+import { mergeChats } from '../../../lib/runs/chats.ts';
 import { nodeSessionId, parseNodeSessionId, runOfTag } from '../../../lib/runs/ids.ts';
 import { isSameIn } from '../../../lib/runs/marks.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
-import { commitStep, fetchRun, followRun, readRun } from '../../../lib/runs/run-store.ts';
+import { commitStep, fetchRun, readRun } from '../../../lib/runs/run-store.ts';
 import { openStep } from '../../../lib/runs/start.ts';
 import { nextStep } from '../../../lib/runs/steps.ts';
 import { stampFor, tell } from '../../../lib/runs/told.ts';
@@ -57,23 +57,31 @@ export const useBinding = create<Bound>(() => ({
 const { getState: bound, setState: changeBound } = useBinding;
 
 /** What the page makes is a trial until the user sends it. Of a chat, the last answer counts. */
-const jobFor = (workflow_id: string, run: string, { id, since, told, type }: WorkflowNode) => ({
-  workflow_id,
-  made: { run, id, type, since, told, isTrial: type !== 'text' },
-});
+const jobFor = (
+  workflow_id: string,
+  run: string,
+  { id, since, told, type }: WorkflowNode,
+  isTrial = type !== 'text',
+) => ({ workflow_id, made: { run, id, type, since, told, isTrial } });
 
 export function boundNode() {
   const { binding } = bound();
   return binding && jobFor(binding.wf, binding.runId, binding.node);
 }
 
-/** A chat that was begun for a node goes on for it, also when it was opened from the list of chats. */
+/**
+ * A chat that was begun for a node goes on for it, also when it was opened from the list of chats: unless a later visit
+ * has begun another one, which the node then names.
+ */
 export async function nodeOfChat(session: string) {
   const { run = '', node: id } = parseNodeSessionId(session) ?? {};
   const runId = runOfTag(run);
   const found = runId ? await fetchRun(runId) : null;
   const node = found?.graph.nodes.find((one) => one.id === id);
-  return found && node && jobFor(found.wf, runId, node);
+  if (!found || !node) return undefined;
+  const flow = await studioApi.getWorkflow(found.wf).catch(() => undefined);
+  const isNamed = flow?.builtin || flow?.graph.nodes.some((one) => one.id === id && one.sid === session);
+  return jobFor(found.wf, runId, node, !isNamed);
 }
 
 export const boundSession = () => {
@@ -117,25 +125,6 @@ export function bind(binding: RunBinding): void {
 /** The chat that a run holds for the node, unless the caller has seen it. */
 export const chatIn = (run: RunMirror, node: WorkflowNode, seen: Record<string, number> = {}) =>
   isSameIn(run, node) ? mergeChats(run, seen)[node.id] : undefined;
-
-function takeChat(run: RunMirror, node: WorkflowNode): void {
-  const state = workspace();
-  // A call goes on from the messages that it began with, and stores them when it ends.
-  if (state.tab !== 'text' || isBusy(state)) return;
-  const chat = chatIn(run, node, bound().seenChats);
-  if (chat && !isCutFrom(chat, state.messages))
-    change({ messages: chat, summary: state.summary && { ...state.summary, upto: 0 } });
-}
-
-/** Gives what ends it. */
-export const followCanvas = ({ runId, node }: RunBinding) =>
-  followRun(runId, async (reading) => {
-    const before = bound().sent;
-    const run = await reading;
-    if (!run) return;
-    if (bound().sent === before) changeBound({ sent: valueAt(run.outputs, node.id) });
-    takeChat(run, node);
-  });
 
 /** The node gets what the user has chosen for it by now. */
 const choose = ({ wf, runId, node }: RunBinding, value: string) =>

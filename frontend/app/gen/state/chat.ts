@@ -56,7 +56,6 @@ const uploaded = (sources: readonly string[]) =>
 /** The chat with the turns that other windows have added to its session. What was taken out here stays out. */
 async function caughtUp(messages: ChatMessage[]): Promise<ChatMessage[]> {
   const { session, stored, cleared, summary } = workspace();
-  if (!session) return messages;
   await otherJobs(session);
   const node = boundNode()?.made;
   const of = { modality: 'text', session_id: session, offset: stored.length, limit: 200 };
@@ -126,7 +125,7 @@ export async function sendChat(): Promise<void> {
   });
   const call = async () => {
     try {
-      messages = await caughtUp(messages);
+      if (state.session) messages = await caughtUp(messages);
       change({ messages: [...messages, question] });
       await confirmPrice(state, { messages, summary: workspace().summary });
       await ask(model, messages, question);

@@ -1,4 +1,5 @@
 /** What the page and the host that frames it tell each other. */
+import type { Model } from '../../../lib/api/index.ts';
 import { oneLine } from '../../../lib/base/text.ts';
 import { insideDesktop } from '../../../lib/host/desktop.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
@@ -14,15 +15,18 @@ function tellTitle({ session, messages, results }: Workspace): void {
   tellHost({ type: 'qd:title', title: givenTitle(session) || oneLine(words).slice(0, 24) });
 }
 
-/** A session that has begun: the address follows, so that a reload, the way back and the list of sessions lead here. */
-function tellPlace(state: Workspace): void {
-  const { session, stored, results } = state;
-  if (!session || (!isBusy(state) && stored.length + results.length === 0)) return;
-  const query = new URLSearchParams(location.search);
-  const [wf = '', runId = '', model = '', step] = ['wf', 'rid', 'mdl', 'step'].map(
-    (key) => query.get(key) ?? undefined,
-  );
-  tellHost({ type: 'qd:place', rsid: session, wf, runId, model, ...(step && { step: Number(step) }) });
+/** The session once it has begun, and while it holds something. */
+const sessionIn = (state: Workspace): string =>
+  isBusy(state) || state.stored.length + state.results.length > 0 ? state.session : '';
+
+/** The address follows, so that a reload, the way back and the list of sessions lead here. */
+function tellPlace(session: string, model: Model | undefined): void {
+  const { wf, rid: runId, step } = Object.fromEntries(new URLSearchParams(location.search));
+  tellHost({
+    type: 'qd:place',
+    ...(session ? { rsid: session } : model && { model: model.id }),
+    ...(wf && runId && { wf, runId, step: Number(step) }),
+  });
 }
 
 const tellDirty = ({ prompt, chatImages, chatDocument }: Workspace) =>
@@ -53,7 +57,8 @@ export function talkToHost(): () => void {
   const unsubscribe = useWorkspace.subscribe((state, before) => {
     const changed = (...keys: (keyof Workspace)[]) => keys.some((key) => state[key] !== before[key]);
     if (changed('messages', 'results')) tellTitle(state);
-    if (changed('session', 'tasks', 'stored', 'results')) tellPlace(state);
+    const session = sessionIn(state);
+    if (session !== sessionIn(before)) tellPlace(session, state.model);
     if (changed('prompt', 'chatImages', 'chatDocument')) tellDirty(state);
   });
   addEventListener('message', onMessage);

@@ -1,9 +1,9 @@
-import { isUnanswered, reasonOf, statusOf } from '../../../lib/api/index.ts';
+import { EndlessJob, isUnanswered, reasonOf, statusOf } from '../../../lib/api/index.ts';
 import type { ChatMessage } from '../../../lib/chat/transcript.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { beginSending } from '../../../lib/host/sending.ts';
 import { bringHome } from '../../../lib/runs/bring-home.ts';
-import { type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
+import { forgetOrder, type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
 import type { Params } from '../rules/models.ts';
 import { newPart } from '../rules/prompt.ts';
 import { boundNode, nodeOfChat } from './binding.ts';
@@ -36,9 +36,13 @@ export async function runJob(model_id: string, params: Params, chat?: readonly C
 const inSession = (session: string, orders = openOrders()) =>
   orders.filter(({ session_id }) => session && session_id === session);
 
-/** Waits for what pages that have gone, and other windows, have asked for in a session. */
+/** Waits for what pages that have gone, and other windows, have asked for in a session, but never twice for what doesn't end. */
 export const otherJobs = (session: string) =>
-  Promise.allSettled(inSession(session).map((order) => bringHome(order)));
+  Promise.all(
+    inSession(session).map((order) =>
+      bringHome(order).catch((error) => error instanceof EndlessJob && forgetOrder(order)),
+    ),
+  );
 
 /**
  * Follows the jobs of this session that a page before this one has started; tells whether there were any. `open` is from
@@ -67,8 +71,9 @@ export async function takeUpJobs(
 }
 
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
-export const duringCall = (call: () => Promise<void>) =>
-  whileBusy(() => {
+export function duringCall(call: () => Promise<void>): Promise<void> {
+  ensureSession(); // at once: a reload may follow, and leads there
+  return whileBusy(() => {
     endSending = beginSending();
     homecoming = undefined;
     return endOf(call).finally(() => {
@@ -77,6 +82,7 @@ export const duringCall = (call: () => Promise<void>) =>
       tellHost({ type: 'qd:credit' });
     });
   });
+}
 
 async function endOf(call: () => Promise<void>): Promise<void> {
   await call();

@@ -1,5 +1,11 @@
 /** How a tab comes to be: its catalog, what it restores, and what the address lays over that. */
-import { type Generation, reasonOf, studioApi, type WorkflowNode } from '../../../lib/api/index.ts';
+import {
+  type Generation,
+  type Model,
+  reasonOf,
+  studioApi,
+  type WorkflowNode,
+} from '../../../lib/api/index.ts';
 import { parseTranscript } from '../../../lib/chat/transcript.ts';
 import { listWhole, pagesOf } from '../../../lib/library/whole.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
@@ -48,7 +54,11 @@ async function loadCatalog(): Promise<void> {
 }
 
 /** What a session holds, for a step only what was made since its node was last cleared. */
-async function sessionWork(session: string, tab: string, node?: WorkflowNode): Promise<Found | undefined> {
+export async function sessionWork(
+  session: string,
+  tab: string,
+  node?: WorkflowNode,
+): Promise<Found | undefined> {
   const items = (await listWhole({ session_id: session })).filter((item) => !node || isMadeFor(node, item));
   const generation = items.findLast(({ modality }) => modality === tab) ?? items.at(-1);
   return generation && { generation, items };
@@ -62,9 +72,6 @@ async function reusedWork(id: string, tab: string): Promise<Found | undefined> {
   return undefined;
 }
 
-/** A session whose first job has no result yet is on no list. */
-const isOrdered = (session: string) => openOrders().some((order) => order.session_id === session);
-
 /** A step goes on from its own session, and only without one from what the address names. */
 async function lookUp(
   { tab, session, reuse }: PageRequest,
@@ -72,10 +79,15 @@ async function lookUp(
 ): Promise<Found | undefined> {
   const own = binding && (await sessionWork(stepSession(binding), tab, binding.node));
   if (own || (!session && !reuse)) return own;
-  const found = await (session ? sessionWork(session, tab, binding?.node) : reusedWork(reuse, tab));
-  if (!found && !binding && !isOrdered(session))
-    showError('이전 작업을 찾지 못했어요 — 새 세션으로 시작합니다.');
-  return found;
+  return session ? sessionWork(session, tab, binding?.node) : reusedWork(reuse, tab);
+}
+
+function selectMade({ model_id, params }: Pick<Generation, 'model_id' | 'params'>): Model | undefined {
+  const { controls, models } = workspace();
+  const model = models.find(({ id }) => id === model_id) ?? models[0];
+  change({ prompt: '' });
+  selectModel(model, { ...defaultParams(controls), ...restorableParams(params) });
+  return model;
 }
 
 function restoreSession(session: string, items: readonly Generation[]): void {
@@ -91,11 +103,8 @@ function restoreSession(session: string, items: readonly Generation[]): void {
 }
 
 async function restore({ generation, items }: Found): Promise<void> {
-  const { controls, models } = workspace();
-  const { model_id, params, session_id, modality, outputs } = generation;
-  const model = models.find(({ id }) => id === model_id) ?? models[0];
-  change({ prompt: '' });
-  selectModel(model, { ...defaultParams(controls), ...restorableParams(params) });
+  const { session_id, modality, outputs } = generation;
+  const model = selectMade(generation);
   // What is made of a converted file begins a session of its own.
   if (!session_id || isToolFile(generation)) {
     if (modality === 'text') return change(parseTranscript(generation));
@@ -105,6 +114,12 @@ async function restore({ generation, items }: Found): Promise<void> {
     return;
   }
   restoreSession(session_id, items ?? (await listWhole({ session_id })));
+}
+
+/** A session whose first job has no result yet is on no list. */
+function goOnFrom(order: Order): void {
+  selectMade(order);
+  change({ session: order.session_id ?? '' });
 }
 
 function beginAnew({ tab, prepared }: PageRequest): void {
@@ -129,13 +144,13 @@ function applyRequest({ tab, modelId, params, frame }: PageRequest): void {
 }
 
 /** An address is too short for a step's prompt and parameters: they come from its node and its run. */
-function asStep(request: PageRequest, { prompt, frame, params }: RunStep): PageRequest {
+function asStep(request: PageRequest, { model, prompt, frame, params }: RunStep): PageRequest {
   change({ prompt, ...(request.tab === 'text' && { chatImages: textList(params.images) }) });
-  return { ...request, prompt, frame, params, prepared: true };
+  return { ...request, modelId: model, prompt, frame, params, prepared: true };
 }
 
 /** What the address names, the run that it is a step of, and what was made of it before. */
-async function openRequest(request: PageRequest) {
+async function openRequest(request: PageRequest, orders: readonly Order[]) {
   const { tab, session, reuse } = request;
   const judging = judgeRunRequest(request);
   const looking = judging.then((accepted) => lookUp(request, accepted?.binding));
@@ -145,8 +160,11 @@ async function openRequest(request: PageRequest) {
   const hasBegun = Boolean(found || chat);
   const wanted =
     binding && run && !hasBegun ? asStep(request, stepOf(binding.node, binding.step, run)) : request;
+  const order = orders.find(({ session_id }) => session && session_id === session);
   if (found) await restore(found);
-  else if (binding || isOrdered(session) || (!session && !reuse)) beginAnew(wanted);
+  else if (binding || (!session && !reuse)) beginAnew(wanted);
+  else if (order) goOnFrom(order);
+  else showError('이전 작업을 찾지 못했어요 — 새 세션으로 시작합니다.');
   if (!found && chat) change({ prompt: '', messages: chat });
   // What the address prepares for a step has been used once the step has results.
   if (!found || !accepted) applyRequest(wanted);
@@ -155,15 +173,16 @@ async function openRequest(request: PageRequest) {
 }
 
 /** Where the first job has failed, the next new page of its kind has the question back, and why. */
-async function takeUpLostSession(orders: readonly Order[], named: string): Promise<void> {
+async function takeUpLostSession(orders: readonly Order[]): Promise<void> {
   const { models } = workspace();
-  if (isOrdered(named)) return change({ session: named });
   const isLost = (order: Order) =>
     !isUnderWay(order) && !order.made && models.some(({ id }) => id === order.model_id);
-  const { session_id: session } = orders.findLast(isLost) ?? {};
-  if (!session) return;
-  const items = await studioApi.listGenerations({ session_id: session, limit: 1 }).catch(() => undefined);
-  if (items?.length === 0) change({ session });
+  const lost = orders.findLast(isLost);
+  if (!lost?.session_id) return;
+  const items = await studioApi
+    .listGenerations({ session_id: lost.session_id, limit: 1 })
+    .catch(() => undefined);
+  if (items?.length === 0) goOnFrom(lost);
 }
 
 /** Runs once for a page, when its user is known. */
@@ -173,8 +192,8 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   if (tab === 'library') return;
   const orders = openOrders();
   const opened = await orFail(async () => {
-    const what = await openRequest(request);
-    if (!workspace().session && !request.prepared) await takeUpLostSession(orders, request.session);
+    const what = await openRequest(request, orders);
+    if (!workspace().session && !request.prepared) await takeUpLostSession(orders);
     return what;
   });
   if (!opened) return;

@@ -3,12 +3,12 @@ import { kindLabel } from '../../../lib/runs/labels.ts';
 import {
   advanceRunStep,
   finishRun,
-  followCanvas,
   openInCanvas,
   type RunBinding,
   sendResultToCanvas,
   useBinding,
 } from '../state/binding.ts';
+import { followCanvas } from '../state/following.ts';
 import { isBusy, useWorkspace } from '../state/workspace.ts';
 
 /** Shown while the page is a step of a workflow's run. */

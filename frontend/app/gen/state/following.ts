@@ -1,0 +1,37 @@
+/** What other pages do for the node whose window this is. */
+import type { WorkflowNode } from '../../../lib/api/index.ts';
+import { isCutFrom } from '../../../lib/runs/chats.ts';
+import type { RunMirror } from '../../../lib/runs/mirrors.ts';
+import { valueAt } from '../../../lib/runs/references.ts';
+import { followRun } from '../../../lib/runs/run-store.ts';
+import { chatIn, type RunBinding, useBinding } from './binding.ts';
+import { chatFrom } from './chat.ts';
+import { sessionWork } from './start.ts';
+import { change, isBusy, workspace } from './workspace.ts';
+
+const { getState: bound, setState: changeBound } = useBinding;
+
+/** The run keeps only the end of a chat, and long turns cut short: the library has what was said whole. */
+async function takeChat(run: RunMirror, node: WorkflowNode): Promise<void> {
+  const state = workspace();
+  const { tab, session, messages, summary } = state;
+  // A call goes on from the messages that it began with, and stores them when it ends.
+  if (tab !== 'text' || isBusy(state)) return;
+  const chat = chatIn(run, node, bound().seenChats);
+  if (!chat || isCutFrom(chat, messages)) return;
+  const { items = [] } = (await sessionWork(session, tab, node).catch(() => undefined)) ?? {};
+  if (workspace().messages !== messages) return;
+  const whole = chatFrom(items);
+  if (isCutFrom(chat, whole.messages)) change({ ...whole, stored: items.map(({ id }) => id) });
+  else change({ messages: chat, summary: summary && { ...summary, upto: 0 } });
+}
+
+/** Gives what ends it. */
+export const followCanvas = ({ runId, node }: RunBinding) =>
+  followRun(runId, async (reading) => {
+    const before = bound().sent;
+    const run = await reading;
+    if (!run) return;
+    if (bound().sent === before) changeBound({ sent: valueAt(run.outputs, node.id) });
+    await takeChat(run, node);
+  });
