@@ -58,7 +58,9 @@ const TYPES: Record<string, string> = {
 const withUsedFonts = (css: string): string =>
   (css.match(/@font-face \{[^}]*font-weight: (?:400|700);[^}]*\}/g) ?? [])
     .join('\n')
-    .replaceAll(/, url\(\S+\) format\('woff'\)/g, '');
+    .replaceAll(/, url\(\S+\) format\('woff'\)/g, '')
+    // Its one weight is for both: made bolder by the browser, its thick letters would run together.
+    .replaceAll(/(family: 'Black Han Sans';[^}]*font-weight: 400)/g, '$1 700');
 
 function contentOf({ from, change }: PackageFile): Uint8Array | string {
   const content = readFileSync(new URL(from, PACKAGES));

@@ -10,7 +10,7 @@ import type {
 } from './compositor-types.ts';
 import { canJoinFilm, frameFromBytes } from './film-frame.ts';
 import type { BlendMode, FrameDescriptor, LayerItem, LayerMask, SceneEffectItem } from './frame.ts';
-import { toDrawable } from './pixels.ts';
+import { isFrame, toDrawable } from './pixels.ts';
 
 type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
@@ -47,7 +47,9 @@ export class CanvasCompositor implements Compositor {
   /** Keeps a copy: film pictures are closed and canvases drawn on again. */
   upload({ id, source, width, height, box = { x: 0, y: 0, width, height } }: TextureUpload): void {
     const { canvas, context } = createCanvasSurface({ width, height });
-    context.drawImage(toDrawable(source), box.x, box.y, box.width, box.height);
+    if (isFrame(source)) this.draw(source);
+    const drawable = isFrame(source) ? this.canvas : toDrawable(source);
+    context.drawImage(drawable, box.x, box.y, box.width, box.height);
     this.#textures.set(id, canvas);
   }
 

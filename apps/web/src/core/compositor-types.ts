@@ -21,7 +21,8 @@ export interface Box extends Size {
 
 export interface TextureUpload extends Size {
   readonly id: string;
-  readonly source: OffscreenCanvas | VideoFrame | Pixels;
+  /** Another frame is drawn with the textures as they are then. */
+  readonly source: OffscreenCanvas | VideoFrame | Pixels | FrameDescriptor;
   /** The source shows only this part of the texture, the rest is clear. */
   readonly box?: Box;
 }

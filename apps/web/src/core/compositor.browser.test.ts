@@ -52,7 +52,7 @@ function expectNear(found: readonly number[], wanted: readonly number[], toleran
 
 interface Scene {
   readonly size: Size;
-  readonly textures: Readonly<Record<string, OffscreenCanvas>>;
+  readonly textures: Readonly<Record<string, OffscreenCanvas | FrameDescriptor>>;
   readonly items: readonly FrameItem[];
 }
 
@@ -86,7 +86,7 @@ async function expectSameOnBoth(scene: Scene, { tolerance = 3, odd = 0 } = {}): 
   expect(oddShare(gpu.data, canvas.data, tolerance)).toBeLessThanOrEqual(odd);
   expect(oddShare(gpu.data, await capture(scene), 2)).toBe(0);
   const { below } = scene.textures;
-  if (!below) return;
+  if (!(below instanceof OffscreenCanvas)) return;
   // The same as a film picture: then only what lies above it is fetched.
   const { width, height } = below;
   const data = new Uint8Array(pixelsOf(below, below).data);
@@ -216,6 +216,18 @@ test.each<[string, Partial<LayerItem>]>([
   ],
 ])('a layer %s looks as on a plain canvas', async (_name, look) => {
   await expectSameOnBoth(onTeal(layer('above', PICTURE, look)), { tolerance: 6, odd: 0.01 });
+});
+
+test('a frame within a frame looks as on a plain canvas', async () => {
+  const scene = onTeal(layer('above', PICTURE, place({ width: 200, height: 140, rotationDegrees: 30 })));
+  await expectSameOnBoth(
+    {
+      ...scene,
+      textures: { ...scene.textures, inner: frameOf(FRAME, scene.items) },
+      items: [layer('below', FRAME), layer('inner', FRAME, { opacity: 0.5, ...place(FRAME) })],
+    },
+    { tolerance: 6, odd: 0.01 },
+  );
 });
 
 test.each(['gpu', 'canvas'] as const)('a mixed layer leaves the pixels beside it alone on the %s', (name) => {

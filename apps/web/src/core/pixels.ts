@@ -1,7 +1,9 @@
 import { createCanvasSurface } from '../lib/canvas-surface.ts';
 import type { Pixels } from './compositor-types.ts';
+import type { FrameDescriptor } from './frame.ts';
 
 export const isPixels = (source: object): source is Pixels => 'data' in source;
+export const isFrame = (source: object): source is FrameDescriptor => 'items' in source;
 
 export function canvasOfPixels({ data, width, height }: Pixels): OffscreenCanvas {
   const { canvas, context } = createCanvasSurface({ width, height, willReadFrequently: true });

@@ -3,6 +3,7 @@ import { key } from '../../testing/keyframes.ts';
 import { filmFile, readNumber } from '../../testing/media.ts';
 import { clip, imageFile, mediaAsset, sceneTracks } from '../../testing/scenes.ts';
 import { registerDefaultGraphics } from '../model/graphics/registry.ts';
+import { registerDefaultMasks } from '../model/masks/default-masks.ts';
 import type { MediaAsset, ProjectBackground, SceneTracks } from '../model/project/types.ts';
 import { loadFonts } from '../model/text/fonts.ts';
 import { TICKS_PER_SECOND } from '../model/time/media-time.ts';
@@ -21,6 +22,7 @@ const solid = (width: number, height: number, color: string) =>
 
 beforeAll(async () => {
   registerDefaultGraphics();
+  registerDefaultMasks();
   mediaAssets = [
     mediaAsset('film', await filmFile({ frames: 100, fps: FPS, ...SIZE })),
     mediaAsset('red', await solid(320, 180, '#ff0000')),
@@ -111,6 +113,26 @@ describe('a transition', () => {
     expect([middle.at(160, 90), middle.at(160, 20)]).toEqual([near(128, 0, 128), near(0, 0, 128)]);
     const onBlur = draw(sceneTracks(elements), { background: { type: 'blur', blurIntensity: 1 } });
     expect((await onBlur(4)).at(20, 20)).toEqual(near(128, 0, 128));
+  });
+
+  it.each([
+    ['wipes the whole frame', 'wipe-left-right', {}, [0, 0, 0], [255, 0, 0]],
+    [
+      'fades what a mask leaves bare',
+      'dissolve',
+      { masks: [{ id: 'circle', type: 'ellipse', params: {} }] },
+      [128, 0, 0],
+      [128, 0, 0],
+    ],
+  ])('%s', async (_name, type, fields, left, right) => {
+    const render = draw(
+      sceneTracks([
+        clip('image', [0, 4], {}, { mediaId: 'red', ...into(type) }),
+        clip('image', [4, 8], {}, { mediaId: 'square', ...fields }),
+      ]),
+    );
+    const frame = await render(4);
+    expect([frame.at(20, 90), frame.at(300, 90)]).toEqual([near(...left), near(...right)]);
   });
 
   it('leaves the keys of the clip after it at their times', async () => {

@@ -11,7 +11,7 @@ import type {
 } from '../compositor-types.ts';
 import { canJoinFilm, frameFromBytes, hasOpaqueBytes } from '../film-frame.ts';
 import type { FrameDescriptor } from '../frame.ts';
-import { giveBack, pixelsOf } from '../pixels.ts';
+import { giveBack, isFrame, pixelsOf } from '../pixels.ts';
 import { GpuDevice } from './device.ts';
 import { boxAround, FramePainter, type PaintedFrame } from './painter.ts';
 import { type Target, targetOf } from './targets.ts';
@@ -98,7 +98,9 @@ export class GpuCompositor implements Compositor {
 
   upload(texture: TextureUpload): void {
     this.#failWhenLost();
-    this.#stage.textures.upload(texture);
+    const { textures, painter } = this.#stage;
+    textures.upload(texture);
+    if (isFrame(texture.source)) painter.paint(texture.source, textures.get(texture.id).target);
   }
 
   release(id: string): void {

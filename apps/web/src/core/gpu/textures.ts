@@ -2,7 +2,7 @@ import { createCanvasSurface } from '../../lib/canvas-surface.ts';
 import type { Box, Pixels, Size, TextureUpload } from '../compositor-types.ts';
 import { isOpaque } from '../film-frame.ts';
 import { type TextureFacts, WHOLE } from '../frame-plan.ts';
-import { giveBack, isPixels, takeBuffer, toDrawable } from '../pixels.ts';
+import { giveBack, isFrame, isPixels, takeBuffer, toDrawable } from '../pixels.ts';
 import type { GpuDevice } from './device.ts';
 import { PreparedPicture } from './picture.ts';
 import { deleteTarget, type Target, targetOf } from './targets.ts';
@@ -54,6 +54,7 @@ export class TextureStore {
     return texture;
   }
 
+  /** Other frames are left for the caller to paint. */
   upload({ id, source, width, height, box }: TextureUpload): void {
     const { gl } = this.#device;
     const size = this.#withinLimit(isPixels(source) ? source : (box ?? { width, height }));
@@ -66,7 +67,7 @@ export class TextureStore {
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, !bytes);
     const place = [gl.TEXTURE_2D, 0, 0, 0, size.width, size.height, gl.RGBA, gl.UNSIGNED_BYTE] as const;
     if (isBytes) gl.texSubImage2D(...place, source.data);
-    else gl.texSubImage2D(...place, inSize(toDrawable(source), size));
+    else if (!isFrame(source)) gl.texSubImage2D(...place, inSize(toDrawable(source), size));
     if (old) dropBytes(old);
     this.#textures.set(id, {
       target,
@@ -76,7 +77,7 @@ export class TextureStore {
       version: ++this.#uploads,
       bytes,
       part: box ? partOf(box, { width, height }) : WHOLE,
-      opaque: bytes !== null || (source instanceof VideoFrame && isOpaque(source)),
+      opaque: bytes !== null || isFrame(source) || (source instanceof VideoFrame && isOpaque(source)),
     });
   }
 

@@ -8,11 +8,8 @@ const equalPower = {
 };
 
 const one: TransitionCurve = () => 1;
-const fadeIn = { outgoingOpacity: one, incomingOpacity: clamp01 };
+const fadeIn = { outgoingOpacity: one, incomingOpacity: clamp01, covers: true };
 const cut = { outgoingOpacity: one, incomingOpacity: one };
-
-export const comesInOver = ({ outgoingOpacity, offset }: TransitionDefinition): boolean =>
-  outgoingOpacity === one && !offset;
 
 /** Out in the first half, in in the second. */
 const throughColour = {
@@ -43,6 +40,7 @@ function wipe(type: string, name: string, rotation: 0 | 90, from: -0.5 | 0.5): T
     name,
     keywords: ['wipe', '와이프', '쓸기', name],
     ...cut,
+    covers: true,
     ...equalPower,
     wipe: ({ progress, role }) => {
       if (role === 'outgoing') return undefined;
@@ -90,7 +88,7 @@ const DEFINITIONS: readonly TransitionDefinition[] = [
     type: 'film-dissolve',
     name: '필름처럼 섞이기',
     keywords: ['film', 'dissolve', '필름', '디졸브'],
-    outgoingOpacity: one,
+    ...fadeIn,
     incomingOpacity: (p) => clamp01(p) ** (1 / 1.8),
     ...equalPower,
   },

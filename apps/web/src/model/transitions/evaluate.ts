@@ -1,10 +1,5 @@
 import type { MediaTime } from '../time/types.ts';
-import type {
-  TransitionCover,
-  TransitionGeometry,
-  TransitionGeometryTrack,
-  TransitionRamp,
-} from './types.ts';
+import type { TransitionGeometry, TransitionGeometryTrack, TransitionRamp } from './types.ts';
 
 /** Recognised by identity: the clip has no geometry at all. */
 export const NEUTRAL_TRANSITION_GEOMETRY: TransitionGeometry = { offsetX: 0, offsetY: 0, scale: 1, blur: 0 };
@@ -26,17 +21,6 @@ export function evalOpacityRamp({
     factor *= segment.curve((localTime - segment.start) / (segment.end - segment.start));
   }
   return factor;
-}
-
-export function evalTransitionCover(input: {
-  ramp?: TransitionRamp;
-  localTime: MediaTime;
-}): TransitionCover | undefined {
-  const { ramp, localTime } = input;
-  const segment = ramp?.segments.find((one) => one.coverRole && contains(one, localTime));
-  if (!segment?.coverRole) return undefined;
-  const { coverRole: role, start, end } = segment;
-  return { role, progress: (localTime - start) / (end - start) };
 }
 
 export function evalTransitionGeometry(input: {
@@ -61,6 +45,7 @@ export function evalTransitionGeometry(input: {
       blur: Math.max(result.blur, Math.min(1, definition.blur?.(at) ?? 0)),
       blendMode: definition.blendMode?.(at) ?? result.blendMode,
       dip: isStrongerDip ? dip : result.dip,
+      coverRole: definition.covers ? role : result.coverRole,
     };
   }
   return result;

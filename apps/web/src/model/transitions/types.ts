@@ -38,6 +38,8 @@ export interface TransitionDefinition {
   readonly incomingOpacity: TransitionCurve;
   readonly outgoingGain: TransitionCurve;
   readonly incomingGain: TransitionCurve;
+  /** The incoming clip comes in over the outgoing one, which stays as it is. */
+  readonly covers?: boolean;
   /** In frame widths and heights, y downwards. */
   readonly offset?: SideCurve<{ readonly x: number; readonly y: number }>;
   readonly scale?: SideCurve<number>;
@@ -57,18 +59,8 @@ interface TransitionSegment {
 /** Factors on opacity or gain over time. */
 export interface TransitionRamp {
   /** Where the clip itself begins, and with it the times of its keys. */
-  readonly clipStart?: MediaTime;
-  readonly segments: readonly (TransitionSegment & {
-    readonly curve: TransitionCurve;
-    /** Given where the incoming clip comes in over the outgoing one, and that one stays as it is. */
-    readonly coverRole?: TransitionRole;
-  })[];
-}
-
-/** A clip at a moment at which one comes in over the other. */
-export interface TransitionCover {
-  readonly role: TransitionRole;
-  readonly progress: number;
+  readonly clipStart: MediaTime;
+  readonly segments: readonly (TransitionSegment & { readonly curve: TransitionCurve })[];
 }
 
 export interface TransitionGeometryTrack {
@@ -99,4 +91,6 @@ export interface TransitionGeometry {
   readonly blur: number;
   readonly blendMode?: BlendMode;
   readonly dip?: TransitionDip;
+  /** The clip's part where one clip comes in over the other. */
+  readonly coverRole?: TransitionRole;
 }

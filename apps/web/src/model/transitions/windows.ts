@@ -3,7 +3,7 @@ import { getTimelineDurationForSourceSpan } from '../elements/retime.ts';
 import { getTrimsOfPart } from '../elements/source-span.ts';
 import type { AudioElement, ImageElement, TrackElement, VideoElement } from '../elements/types.ts';
 import type { MediaTime } from '../time/types.ts';
-import { comesInOver, getTransitionDefinition } from './definitions.ts';
+import { getTransitionDefinition } from './definitions.ts';
 import type {
   ElementTransition,
   TransitionDefinition,
@@ -82,9 +82,6 @@ function findOverlap(cut: Cut, channel: 'video' | 'audio'): Overlap | undefined 
   return tail > 0 || head > 0 ? { ...cut, definition, head, tail } : undefined;
 }
 
-const changesPicture = ({ offset, scale, wipe, blur, blendMode, dip }: TransitionDefinition) =>
-  Boolean(offset ?? scale ?? wipe ?? blur ?? blendMode ?? dip);
-
 /** What the transitions of one track do to its clips. Clips without a transition are not in the map. */
 export function resolveTrackTransitions(input: {
   elements: readonly TransitionElement[];
@@ -108,13 +105,12 @@ export function resolveTrackTransitions(input: {
       channel === 'audio'
         ? { outgoing: definition.outgoingGain, incoming: definition.incomingGain }
         : { outgoing: definition.outgoingOpacity, incoming: definition.incomingOpacity };
-    const coverRole = comesInOver(definition) ? role : undefined;
     const ramp = {
       clipStart: window.extendStart,
-      segments: [...(window.ramp?.segments ?? []), { ...times, curve: curves[role], coverRole }],
+      segments: [...(window.ramp?.segments ?? []), { ...times, curve: curves[role] }],
     };
     const geometry =
-      channel === 'video' && changesPicture(definition)
+      channel === 'video'
         ? { segments: [...(window.geometry?.segments ?? []), { ...times, role, definition }] }
         : window.geometry;
     windows.set(element.id, { ...window, ramp, geometry });

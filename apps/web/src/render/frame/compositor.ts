@@ -15,7 +15,7 @@ import {
   type Size,
   uploadTexture,
 } from '../../core/index.ts';
-import { isPixels } from '../../core/pixels.ts';
+import { isFrame, isPixels } from '../../core/pixels.ts';
 import { videoCache } from '../../storage/video-cache.ts';
 import { renderQueue } from '../render-queue.ts';
 import { incrementCounter, isRenderPerfEnabled, recordWasmFrameProfile } from '../render-timing.ts';
@@ -150,7 +150,8 @@ export class WasmCompositor {
     const { id, source, width, height } = texture;
     const pixels = this.#prepared.get(source);
     this.#prepared.delete(source);
-    const isReady = isFilmPicture(source) || isPixels(source) || source instanceof OffscreenCanvas;
+    const isReady =
+      isFilmPicture(source) || isPixels(source) || isFrame(source) || source instanceof OffscreenCanvas;
     uploadTexture({
       id,
       width,

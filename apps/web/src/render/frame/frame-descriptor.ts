@@ -1,9 +1,8 @@
 import type { FrameDescriptor, FrameItem, LayerItem, LayerTransform } from '../../core/frame.ts';
-import { clamp } from '../../lib/numbers.ts';
-import { turn } from '../../lib/points.ts';
 import type { ElementTransform } from '../../model/elements/transform.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../../model/graphics/registry.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
+import type { TransitionWipe } from '../../model/transitions/types.ts';
 import type { ClipPicture } from '../picture.ts';
 import { getDrawnSize, getRenderPlace, type RenderPlace } from '../render-size.ts';
 import { incrementCounter } from '../render-timing.ts';
@@ -23,16 +22,18 @@ import {
 } from '../scene/nodes.ts';
 import { drawCssBackground } from './css-background.ts';
 import type { FrameTexture } from './frame-types.ts';
-import { buildBoxTexture, buildMaskTextures, findMask } from './mask-texture.ts';
+import { buildMaskTextures, findMask } from './mask-texture.ts';
 import { findTextBox } from './text-box.ts';
 import { describeText, drawTextInFrame } from './text-node.ts';
 
 interface FrameContext extends RenderPlace {
   readonly items: FrameItem[];
   readonly textures: FrameTexture[];
-  /** The clip over which the next one comes in. */
-  outgoing?: LayerItem;
+  /** The clip over which the next one comes in, and what lies below it. */
+  outgoing?: { readonly box: LayerTransform; readonly below: readonly FrameItem[] };
 }
+
+const CLEAR = { color: [0, 0, 0, 1] } as const;
 
 const fullCanvas = ({ width, height }: CanvasSize): LayerTransform => ({
   centerX: width / 2,
@@ -119,15 +120,11 @@ function pictureOf(node: VisualNode): ClipPicture | null {
   return resolved && { source: node.getSource(resolved), width: size, height: size };
 }
 
-function placeLayer(
-  transform: ElementTransform,
-  picture: ClipPicture,
-  context: FrameContext,
-): LayerTransform {
+function placeLayer(transform: ElementTransform, picture: ClipPicture, place: RenderPlace): LayerTransform {
   const { position, rotate, flipX, flipY, scaleX, scaleY } = transform;
-  const { frame } = context;
+  const { frame } = place;
   return {
-    ...getDrawnSize(picture.original ?? picture, transform, context),
+    ...getDrawnSize(picture.original ?? picture, transform, place),
     centerX: frame.width / 2 + position.x,
     centerY: frame.height / 2 + position.y,
     rotationDegrees: rotate,
@@ -137,64 +134,74 @@ function placeLayer(
   };
 }
 
-/** Whether nothing of a layer can be seen in the frame but what lies behind a box. */
-function covers(box: LayerTransform, layer: LayerTransform, frame: CanvasSize): boolean {
-  const within = (value: number, end: number) => clamp({ value, min: 0, max: end });
-  return [-0.5, 0.5].every((across) =>
-    [-0.5, 0.5].every((down) => {
-      const corner = turn(across * layer.width, down * layer.height, layer.rotationDegrees);
-      const x = within(layer.centerX + corner.x, frame.width) - box.centerX;
-      const y = within(layer.centerY + corner.y, frame.height) - box.centerY;
-      const inBox = turn(x, y, -box.rotationDegrees);
-      return Math.abs(inBox.x) <= box.width / 2 + 1 && Math.abs(inBox.y) <= box.height / 2 + 1;
-    }),
-  );
+/** Whether nothing of a clip shows beside another one. Of turned clips it isn't known. */
+function hides(above: LayerTransform, below: LayerTransform, canvas: CanvasSize): boolean {
+  const marginsOf = ({ centerX, centerY, width, height }: LayerTransform) =>
+    [
+      centerX - width / 2,
+      centerY - height / 2,
+      canvas.width - centerX - width / 2,
+      canvas.height - centerY - height / 2,
+    ].map((margin) => Math.max(0, margin));
+  const free = marginsOf(below);
+  const isTurned = above.rotationDegrees !== 0 || below.rotationDegrees !== 0;
+  return !isTurned && marginsOf(above).every((margin, side) => margin < (free[side] ?? 0) + 1);
 }
 
-/**
- * What an incoming clip leaves bare of the outgoing one fades away meanwhile. Behind the incoming clip the outgoing one
- * stays whole: it is drawn once more there.
- */
-function fadeBare(incoming: LayerTransform, progress: number, path: string, context: FrameContext): void {
-  const { items, textures, frame, outgoing } = context;
-  if (!outgoing || items.at(-1) !== outgoing || progress === 0) return;
-  if (covers(incoming, outgoing.transform, frame)) return;
-  const box = buildBoxTexture(path, incoming, frame);
-  const bare = outgoing.opacity * (1 - progress);
-  const opacity = (outgoing.opacity - bare) / (1 - bare);
-  const mask = { textureId: box.id, feather: 0, inverted: false };
-  textures.push(box);
-  items.splice(-1, 1, { ...outgoing, opacity: bare }, { ...outgoing, opacity, mask });
-}
-
-function addVisual(node: VisualNode, path: string, context: FrameContext): void {
-  const { params, resolved } = node;
-  const picture = pictureOf(node);
-  if (!resolved || !picture) return;
+function addClip(
+  { params, resolved }: VisualNode,
+  picture: ClipPicture,
+  path: string,
+  context: FrameContext,
+  { opacity, wipe }: { opacity: number; wipe?: TransitionWipe },
+): void {
+  if (!resolved) return;
   const transform = placeLayer(resolved.transform, picture, context);
-  const { transitionCover: cover, transitionScale: scale = 1 } = resolved;
-  if (cover?.role === 'incoming') {
-    const whole = { ...transform, width: transform.width / scale, height: transform.height / scale };
-    fadeBare(whole, cover.progress, path, context);
-  }
-  const found = findMask(params.masks, resolved.transitionMask);
+  const found = findMask(params.masks, wipe);
   const mask = found && buildMaskTextures({ mask: found, path, box: transform, place: context });
   addLayer(
     context,
     { kind: 'external', id: `${path}:source`, ...picture },
     {
       transform,
-      opacity: resolved.opacity,
-      blendMode: resolved.transitionBlendMode ?? params.blendMode,
+      opacity: resolved.opacity * opacity,
+      blendMode: resolved.transition.blendMode ?? params.blendMode,
       effectPassGroups: resolved.effectPasses,
       mask: mask?.layerMask ?? null,
     },
   );
-  const item = context.items.at(-1);
-  const isWhole = item?.type === 'layer' && !mask && item.blendMode === 'normal';
-  context.outgoing = cover?.role === 'outgoing' && isWhole ? item : undefined;
   if (mask) context.textures.push(mask.body);
   if (mask?.outline) addLayer(context, mask.outline);
+}
+
+/**
+ * A clip usually comes in over the outgoing one. Where that would show beside it to the end, the whole frame without
+ * the outgoing clip comes in instead.
+ */
+function addVisual(node: VisualNode, path: string, context: FrameContext): void {
+  const { params, resolved } = node;
+  const picture = pictureOf(node);
+  if (!resolved || !picture) return;
+  const { frame, canvas, items, textures, outgoing } = context;
+  const { transition, transitionOpacity: opacity } = resolved;
+  const { coverRole, wipe } = transition;
+  // Without its keys: what flies in hides the other clip in the end.
+  const box = placeLayer(params.transform, picture, getRenderPlace(undefined, canvas));
+  context.outgoing = coverRole === 'outgoing' ? { box, below: [...items] } : undefined;
+  const isHiding = (other: LayerTransform) =>
+    params.blendMode === 'normal' && !findMask(params.masks) && hides(box, other, canvas);
+  if (coverRole !== 'incoming' || !outgoing || isHiding(outgoing.box)) {
+    addClip(node, picture, path, context, { opacity, wipe });
+    return;
+  }
+  const incoming = [...outgoing.below];
+  addClip(node, picture, path, { ...context, items: incoming }, { opacity: 1 });
+  const id = `${path}:frame`;
+  const line = findMask([], wipe);
+  const mask = line && buildMaskTextures({ mask: line, path: id, box: fullCanvas(frame), place: context });
+  if (mask) textures.push(mask.body);
+  const source = { ...frame, clear: CLEAR, items: incoming };
+  addLayer(context, { kind: 'external', id, source, ...frame }, { opacity, mask: mask?.layerMask ?? null });
 }
 
 type Add = (node: never, path: string, context: FrameContext) => void;
@@ -230,5 +237,5 @@ export function buildFrameDescriptor(input: { node: BaseNode; renderer: CanvasSi
   const { frame, items, textures } = context;
   incrementCounter({ name: 'frameItems', by: items.length });
   incrementCounter({ name: 'frameTextures', by: textures.length });
-  return { frame: { ...frame, clear: { color: [0, 0, 0, 1] }, items }, textures };
+  return { frame: { ...frame, clear: CLEAR, items }, textures };
 }

@@ -1,14 +1,15 @@
+import type { FrameDescriptor } from '../../core/frame.ts';
 import type { Box, Pixels } from '../../core/index.ts';
 import type { DrawingContext } from '../../model/graphics/types.ts';
 
 /** A decoded film frame stays open until the frame that shows it is composited. */
 export type PictureSource = HTMLImageElement | HTMLCanvasElement | OffscreenCanvas | ImageBitmap | VideoFrame;
 
-/** A picture that exists already: a film frame, an image, a sticker, a drawn graphic. */
+/** A picture that exists already (a film frame, an image, a sticker, a drawn graphic), or another frame. */
 export interface ExternalTexture {
   readonly kind: 'external';
   readonly id: string;
-  readonly source: PictureSource | Pixels;
+  readonly source: PictureSource | Pixels | FrameDescriptor;
   readonly width: number;
   readonly height: number;
   /** Tells apart the pictures of a canvas that is drawn on again and again. */

@@ -15,6 +15,7 @@ import type {
 } from '../../model/masks/types.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
 import { isTextFontReady } from '../../model/text/fonts.ts';
+import type { TransitionWipe } from '../../model/transitions/types.ts';
 import type { RenderPlace, RenderScale } from '../render-size.ts';
 import type { RenderedTexture } from './frame-types.ts';
 
@@ -46,22 +47,6 @@ const getBoxMatrix = (box: LayerTransform, scale: RenderScale): DOMMatrix =>
     .scale(box.flipX ? -1 : 1, box.flipY ? -1 : 1)
     .translate(-box.width / 2, -box.height / 2)
     .scale(scale.x, scale.y);
-
-/** A mask that shows what lies behind a layer's box. */
-export const buildBoxTexture = (path: string, box: LayerTransform, frame: CanvasSize): RenderedTexture => ({
-  kind: 'rendered',
-  id: `${path}:box`,
-  contentHash: `box:${JSON.stringify([box, frame])}`,
-  ...{ width: frame.width, height: frame.height },
-  draw: (ctx) => {
-    const { a, b, c, d, e, f } = getBoxMatrix(box, { x: 1, y: 1 });
-    ctx.save();
-    ctx.transform(a, b, c, d, e, f);
-    ctx.fillStyle = 'white';
-    ctx.fillRect(0, 0, box.width, box.height);
-    ctx.restore();
-  },
-});
 
 /** The pixels of the frame within which a mask and its soft edge lie. */
 function getMaskReach(hull: readonly Point[], feather: number, frame: CanvasSize): Box {
@@ -104,12 +89,13 @@ function drawOutline(ctx: DrawingContext, stroke: NonNullable<MaskRenderer['stro
 }
 
 /** A clip's own mask replaces the one of a wipe. Masks of a kind that isn't known leave the clip whole. */
-export function findMask(masks: readonly MaskInstance[] | undefined, wipe?: MaskInstance): DrawnMask | null {
+export function findMask(
+  masks: readonly MaskInstance[] | undefined,
+  wipe?: TransitionWipe,
+): DrawnMask | null {
   const [own] = masks ?? [];
   if (!own) {
-    return wipe
-      ? { definition: splitMaskDefinition, params: { ...getCenteredMaskParams(), ...wipe.params } }
-      : null;
+    return wipe ? { definition: splitMaskDefinition, params: { ...getCenteredMaskParams(), ...wipe } } : null;
   }
   const mask = readMask(own);
   return mask?.definition.isActive?.(mask.params) === false ? null : mask;

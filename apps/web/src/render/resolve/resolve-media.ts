@@ -80,7 +80,7 @@ async function resolveClipPicture(
     moment: { localTime: state.localTime, animations },
     shownSize: context.isDraft ? shown : undefined,
   });
-  return { ...state, picture: drawTransitionDip(picture, state.transitionDip) };
+  return { ...state, picture: drawTransitionDip(picture, state.transition.dip) };
 }
 
 export async function resolveVideo(

@@ -11,14 +11,9 @@ import type { EffectInstance } from '../../model/effects/types.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
-import {
-  evalOpacityRamp,
-  evalTransitionCover,
-  evalTransitionGeometry,
-} from '../../model/transitions/evaluate.ts';
+import { evalOpacityRamp, evalTransitionGeometry } from '../../model/transitions/evaluate.ts';
 import { getDrawnSize, type RenderPlace } from '../render-size.ts';
 import type { ResolvedVisualState, VisualParams } from '../scene/nodes.ts';
-import { buildWipeMask } from './wipe-mask.ts';
 
 /** One frame to be resolved. */
 export interface ResolveContext extends RenderPlace {
@@ -82,31 +77,26 @@ export function resolveVisualState(
   const { animations, effects, opacityRamp: ramp } = params;
   const localTime = nodeTime - (ramp?.clipStart ?? 0);
   const base = resolveTransformAtTime({ baseTransform: params.transform, animations, localTime });
-  const geometry = evalTransitionGeometry({ geometry: params.transitionGeometry, localTime: nodeTime });
+  const transition = evalTransitionGeometry({ geometry: params.transitionGeometry, localTime: nodeTime });
   const transform = {
     ...base,
-    scaleX: base.scaleX * geometry.scale,
-    scaleY: base.scaleY * geometry.scale,
+    scaleX: base.scaleX * transition.scale,
+    scaleY: base.scaleY * transition.scale,
     position: {
-      x: base.position.x * scale.x + geometry.offsetX * frame.width,
-      y: base.position.y * scale.y + geometry.offsetY * frame.height,
+      x: base.position.x * scale.x + transition.offsetX * frame.width,
+      y: base.position.y * scale.y + transition.offsetY * frame.height,
     },
   };
   const drawn = getDrawnSize(source, transform, context);
   const size = { width: Math.round(drawn.width), height: Math.round(drawn.height) };
-  const sigma = geometry.blur * frame.height * TRANSITION_BLUR;
+  const sigma = transition.blur * frame.height * TRANSITION_BLUR;
   const transitionBlur = buildGaussianBlurPasses({ sigmaX: sigma, sigmaY: sigma });
   return {
     localTime,
     transform,
-    opacity:
-      resolveOpacityAtTime({ baseOpacity: params.opacity, animations, localTime }) *
-      evalOpacityRamp({ ramp, localTime: nodeTime }),
-    transitionCover: evalTransitionCover({ ramp, localTime: nodeTime }),
-    transitionScale: geometry.scale,
-    transitionMask: geometry.wipe && buildWipeMask({ wipe: geometry.wipe }),
-    transitionBlendMode: geometry.blendMode,
-    transitionDip: geometry.dip,
+    opacity: resolveOpacityAtTime({ baseOpacity: params.opacity, animations, localTime }),
+    transitionOpacity: evalOpacityRamp({ ramp, localTime: nodeTime }),
+    transition,
     effectPasses: [
       ...resolveClipEffects({ effects, animations, localTime, size }),
       ...(transitionBlur.length > 0 ? [transitionBlur] : []),

@@ -170,12 +170,9 @@ function backgroundNodes(context: SceneContext): BaseNode[] {
   return elements.flatMap((element) => {
     const asset = drawableAsset(element, context);
     if (!asset || asset.type === 'audio') return [];
-    const {
-      ramp,
-      geometry: _still,
-      ...times
-    } = extendedNodeWindow({ element, window: windows.get(element.id) });
-    const span = { ...times, opacityRamp: ramp };
+    const window = extendedNodeWindow({ element, window: windows.get(element.id) });
+    const { timeOffset, duration, trimStart, trimEnd, ramp: opacityRamp } = window;
+    const span = { timeOffset, duration, trimStart, trimEnd, opacityRamp };
     const read = () => ({
       ...span,
       name: element.name,

@@ -13,8 +13,7 @@ import type { CanvasSize, MediaType } from '../../model/project/types.ts';
 import type { MeasuredTextElement } from '../../model/text/measure.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import type {
-  TransitionCover,
-  TransitionDip,
+  TransitionGeometry,
   TransitionGeometryTrack,
   TransitionRamp,
 } from '../../model/transitions/types.ts';
@@ -98,14 +97,11 @@ export interface VisualParams extends NodeSpan {
 export interface ResolvedVisualState {
   /** Since the clip's own start: below 0 where a transition shows it earlier. */
   readonly localTime: MediaTime;
+  /** With what a transition does to it, as the passes have its blur. */
   readonly transform: ElementTransform;
   readonly opacity: number;
-  readonly transitionCover?: TransitionCover;
-  /** Part of the transform's. */
-  readonly transitionScale?: number;
-  readonly transitionMask?: MaskInstance;
-  readonly transitionBlendMode?: BlendMode;
-  readonly transitionDip?: TransitionDip;
+  readonly transitionOpacity: number;
+  readonly transition: TransitionGeometry;
   readonly effectPasses: readonly EffectPassGroup[];
 }
 

@@ -6,8 +6,9 @@ const DUST = 1e-9;
 export const strobe: ClipEffect = {
   isIdle(values, timeSeconds) {
     const period = values.number('period');
-    const since = (timeSeconds + DUST) % period;
-    const isLit = period > 0 && (since < 0 ? since + period : since) < values.number('duration');
+    // Before the clip's start, where a transition shows it already, it goes on in the same steps.
+    const sinceFlash = (((timeSeconds + DUST) % period) + period) % period;
+    const isLit = period > 0 && sinceFlash < values.number('duration');
     return !isLit || values.share('blend') === 0;
   },
   draw(context, picture, values) {
