@@ -1,5 +1,6 @@
 import type { Frame, Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
+import { canvasUser } from './canvas-user.ts';
 import { newUser, press, signUp, visit } from './visitor.ts';
 
 /** A page of our origin that frames the editor, and beside it a frame that has no say. */
@@ -195,6 +196,21 @@ test('whichever way a user comes back, a page has its words and the keys again, 
   await page.waitForURL('**/mail');
   await page.waitForTimeout(300);
   expect(await page.evaluate(() => (document.activeElement as HTMLIFrameElement).title)).toBe('메시지');
+});
+
+test("a node's window shows what the Canvas has made since it was left", async () => {
+  const { frame, open, card, button, run, prompt, sees } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '산' });
+  await card('n1').dblclick();
+  await button('▷').click();
+  await frame.getByAltText('산').first().waitFor();
+  await button('🧩 Canvas').click();
+  await card('n1').getByRole('button').first().click();
+  await prompt.fill('강');
+  await run('n1');
+  await card('n1').dblclick();
+  await sees('n1 노드');
+  await frame.getByAltText('강').first().waitFor();
 });
 
 test('an export goes on while other tools are shown, and even a second editor', async () => {

@@ -2,11 +2,9 @@
  * The tools' pages in their frames, as the tabs of a browser: one is shown, and those before it stay as they were left.
  * Each is marked with the place that leads to it.
  */
-import { wait } from '../../lib/api/request.ts';
 import { uniqueText } from '../../lib/base/text.ts';
 import type { StudioTool } from '../../lib/host/tools.ts';
 import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
-import { confirmDialog } from '../../lib/ui/dialogs.ts';
 import { isEditorBusy, restEditor } from '../../lib/ui/leaving.ts';
 import { followOrders } from './credits.ts';
 
@@ -28,8 +26,6 @@ export const toolFrames = () =>
     (a, b) => Number(b.dataset.seen) - Number(a.dataset.seen),
   );
 
-const isOf = (tool: string, { dataset }: HTMLIFrameElement) => dataset.tool === tool;
-
 function namesAt(place = ''): URLSearchParams {
   const names = new URLSearchParams(place.replace(/^[^?]*/, ''));
   if (names.has('node')) names.delete('wf'); // it is for a new workflow, which begins with that node
@@ -44,23 +40,29 @@ function subjectOf({ dataset: { tool, place } }: HTMLIFrameElement): string {
 }
 
 /** One that asks something doesn't go on by itself. */
-const isSending = ({ contentDocument: page }: HTMLIFrameElement) =>
+export const isSending = ({ contentDocument: page }: HTMLIFrameElement) =>
   Boolean(page?.querySelector(':root[data-sending]:not(:has(.dlg))'));
 
 /** Whether something would be lost with a page, or looked for in vain: no list has a session before its first result. */
 const isNeeded = (frame: HTMLIFrameElement) =>
   frame.hasAttribute('data-dirty') ||
   isSending(frame) ||
-  openOrders().some((order) => isUnderWay(order) && subjectOf(frame).endsWith(` ${order.session_id}`));
+  openOrders().some(
+    (order) => isUnderWay(order) && order.session_id === namesAt(frame.dataset.place).get('rsid'),
+  );
 
 /** The page that a link leads to: of a tool's pages with all that the place names, the one that was seen last. */
 function pageAt(place: string, tool: string): HTMLIFrameElement | undefined {
   const names = [...namesAt(place)];
+  // The Canvas and the windows of its nodes add to what the others show: there, a new page reads what is there by now.
+  const isShared = names.some(([name, value]) => name === 'rid' || value.startsWith('wr_'));
   return toolFrames().find((frame) => {
     const its = namesAt(frame.dataset.place);
-    // For another round, too: a second page of a workflow would lack what was changed on the first.
-    const isSecond = (name: string) => name === 'rid' && tool === 'canvas' && isNeeded(frame);
-    return isOf(tool, frame) && names.every(([name, value]) => its.get(name) === value || isSecond(name));
+    const isAt = names.every(
+      ([name, value]) => its.get(name) === value || (tool === 'canvas' && name === 'rid'),
+    );
+    // But on a second page of a workflow, what was changed on the first would be lacking.
+    return frame.dataset.tool === tool && isAt && (!isShared || !frame.inert || isNeeded(frame));
   });
 }
 
@@ -138,24 +140,4 @@ export function showFrame(
   fields.get(frame)?.focus();
   void makeRoom();
   return frame;
-}
-
-const mayGiveUp = () =>
-  confirmDialog('아직 끝나지 않았거나 저장하지 못한 작업이 있어요. 지금 나가면 사라져요.', {
-    okLabel: '나가기',
-    cancelLabel: '머무르기',
-  });
-
-const isUnsavedCanvas = (frame: HTMLIFrameElement) =>
-  isOf('canvas', frame) && frame.hasAttribute('data-dirty');
-
-const hasUnsent = () =>
-  toolFrames().some(isSending) || openOrders().some((order) => isUnderWay(order) && !order.job_id);
-
-/** Nothing may be sent as whoever signs in next: what takes longer is given up only when the user says so. */
-export async function maySignOut(): Promise<boolean> {
-  await restEditor(toolFrames());
-  for (const end = Date.now() + 2000; hasUnsent() && Date.now() < end; ) await wait(100);
-  const isLost = hasUnsent() || toolFrames().some(isUnsavedCanvas) || (await isEditorBusy());
-  return !isLost || mayGiveUp();
 }

@@ -4,7 +4,7 @@ import { signOut } from '../../lib/account/sign-out.ts';
 import type { User } from '../../lib/api/index.ts';
 import { STUDIO_TOOLS } from '../../lib/host/tools.ts';
 import { useCredits } from './credits.ts';
-import { maySignOut } from './frames.ts';
+import { maySignOut } from './may-sign-out.ts';
 import { ProfilePanel } from './profile-panel.tsx';
 
 export function TopBar({ user, setUser }: { user: User; setUser: (user: User | undefined) => void }) {

@@ -17,7 +17,7 @@ export function UnseenNotes({ userId, onClose }: { userId: string; onClose: () =
                 <b className="block">{frame.title}</b>
                 {frame.dataset.note}{' '}
                 <Link
-                  className="text-brand underline"
+                  className="whitespace-nowrap text-brand underline"
                   href={frame.dataset.place ?? ''}
                   state={{ user: userId, page: frame.id } satisfies Entry}
                 >
