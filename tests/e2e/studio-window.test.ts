@@ -1,6 +1,7 @@
 import type { Frame, Page } from 'playwright';
 import { expect, inject, test } from 'vitest';
-import { signUp, visit } from './visitor.ts';
+import { canvasUser } from './canvas-user.ts';
+import { newUser, press, signUp, visit } from './visitor.ts';
 
 /** A page of our origin that frames the editor, and beside it a frame that has no say. */
 const HOST = `<!doctype html>
@@ -163,6 +164,53 @@ test('a title that is still being typed is stored when another tool opens, and s
   await page.reload();
   await page.getByRole('link', { name: '편집기' }).click();
   await editor.getByRole('link', { name: /제주/ }).waitFor();
+});
+
+test('whichever way a user comes back, a page has its words and the keys again, and no other page has them', async () => {
+  const { page, frame } = await newUser();
+  const prompt = frame.getByRole('textbox', { name: '프롬프트' });
+  const isTyped = async (key: string, words: string) => {
+    await expect.poll(() => prompt.inputValue()).toBe(words.slice(0, -1));
+    await page.keyboard.type(key);
+    expect(await prompt.inputValue()).toBe(words);
+  };
+  await page.goto('/studio/mail');
+  await page.getByRole('link', { name: '편집기' }).click();
+  await frame.frameLocator('iframe').getByRole('button', { name: '새 프로젝트' }).first().click();
+  await page.getByRole('link', { name: '채팅' }).click();
+  await prompt.fill('바다');
+  await press(page, '＋ 새로 만들기');
+  await expect.poll(() => prompt.inputValue()).toBe('');
+  await prompt.fill('산');
+  await page.goBack();
+  await isTyped('1', '바다1');
+  await page.goForward();
+  await isTyped('2', '산2');
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByRole('link', { name: '채팅' }).click();
+  await isTyped('3', '산23');
+
+  await page.evaluate(() => history.go(-4));
+  await page.waitForURL('**/edit');
+  await page.evaluate(() => history.go(-2)); // past the editor's own pages
+  await page.waitForURL('**/mail');
+  await page.waitForTimeout(300);
+  expect(await page.evaluate(() => (document.activeElement as HTMLIFrameElement).title)).toBe('메시지');
+});
+
+test("a node's window shows what the Canvas has made since it was left", async () => {
+  const { frame, open, card, button, run, prompt, sees } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '산' });
+  await card('n1').dblclick();
+  await button('▷').click();
+  await frame.getByAltText('산').first().waitFor();
+  await button('🧩 Canvas').click();
+  await card('n1').getByRole('button').first().click();
+  await prompt.fill('강');
+  await run('n1');
+  await card('n1').dblclick();
+  await sees('n1 노드');
+  await frame.getByAltText('강').first().waitFor();
 });
 
 test('an export goes on while other tools are shown, and even a second editor', async () => {

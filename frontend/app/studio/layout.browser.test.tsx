@@ -1,7 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Router } from 'wouter';
-import { memoryLocation } from 'wouter/memory-location';
 import { wait } from '../../lib/api/request.ts';
 import { serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
@@ -18,11 +16,10 @@ function open(path: string, answers: Parameters<typeof serve>[0] = {}) {
     'GET /credits/balance': () => ({ balance: 1234.5 }),
     ...answers,
   });
-  show(
-    <Router hook={memoryLocation({ path }).hook}>
-      <StudioLayout />
-    </Router>,
-  );
+  const { href } = location;
+  history.replaceState(null, '', path);
+  onTestFinished(() => history.replaceState(null, '', href));
+  show(<StudioLayout />);
   return asked;
 }
 
@@ -59,19 +56,19 @@ test('nobody is shown as signed out whom the service still knows', async () => {
 
 test('a press on the highlighted row loads it again only when it could not be opened', async () => {
   open('/studio/image', { 'GET /generations': () => [{ id: 1, session_id: 's_a', prompt: '고양이' }] });
-  const frame = () => document.querySelector<HTMLIFrameElement>('iframe:not([inert])');
+  const shown = () => document.querySelector<HTMLIFrameElement>('iframe:not([inert])')?.contentDocument;
   const row = page.getByRole('link', { name: '고양이' });
   await row.click();
   await expect.element(row).toHaveAttribute('aria-current', 'true');
-  const first = frame();
-  await expect.poll(() => first?.contentDocument?.URL).toBe(first?.src);
+  await expect.poll(() => shown()?.URL).toContain('rsid=s_a');
+  const first = shown();
   await row.click();
   await wait(300);
-  expect(frame()).toBe(first);
-  first?.contentDocument?.documentElement.toggleAttribute('data-failed');
+  expect(shown()).toBe(first);
+  first?.documentElement.toggleAttribute('data-failed');
   await row.click();
-  await expect.poll(frame).not.toBe(first);
-  expect(frame()?.src).toBe(first?.src);
+  await expect.poll(shown).not.toBe(first);
+  await expect.poll(() => shown()?.URL).toBe(first?.URL);
 });
 
 test('a rail keeps its rows when it fails to load them again, and can be asked to try', async () => {

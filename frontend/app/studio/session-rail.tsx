@@ -2,7 +2,6 @@ import { useCallback, useState } from 'react';
 import { Link } from 'wouter';
 import { renameSession, sessionTitle } from '../../lib/library/titles.ts';
 import { askDialog } from '../../lib/ui/dialogs.ts';
-import { toolFrames } from './frames.ts';
 import { Rail, useRows } from './rail.tsx';
 import { loadSessions, type SessionRow } from './sessions.ts';
 
@@ -11,17 +10,9 @@ interface SessionRailProps {
   session: string | null;
   reuse: string | null;
   onNew: () => void;
-  /** Loads the active row again, which has failed to open. */
-  onReopen: () => void;
 }
 
-/** Anything else that is shown may hold what the user is writing. */
-function hasFailedToOpen(): boolean {
-  const page = toolFrames()[0]?.contentDocument;
-  return !page || page.querySelector('[data-failed]') !== null;
-}
-
-export function SessionRail({ tool, session, reuse, onNew, onReopen }: SessionRailProps) {
+export function SessionRail({ tool, session, reuse, onNew }: SessionRailProps) {
   const state = useRows(useCallback(() => loadSessions(tool), [tool]));
   const [, redraw] = useState(0);
 
@@ -45,7 +36,6 @@ export function SessionRail({ tool, session, reuse, onNew, onReopen }: SessionRa
               className="btn min-w-0 flex-1 justify-start px-2 aria-[current]:chosen"
               href={`/studio/${tool}?${query}`}
               aria-current={active ? 'true' : undefined}
-              onClick={({ detail }) => active && detail < 2 && hasFailedToOpen() && onReopen()} // not by a double press
             >
               {tool === 'image' && row.outputs?.[0] && (
                 <img

@@ -4,7 +4,7 @@ import { signOut } from '../../lib/account/sign-out.ts';
 import type { User } from '../../lib/api/index.ts';
 import { STUDIO_TOOLS } from '../../lib/host/tools.ts';
 import { useCredits } from './credits.ts';
-import { maySignOut } from './frames.ts';
+import { maySignOut } from './may-sign-out.ts';
 import { ProfilePanel } from './profile-panel.tsx';
 
 export function TopBar({ user, setUser }: { user: User; setUser: (user: User | undefined) => void }) {
@@ -12,10 +12,6 @@ export function TopBar({ user, setUser }: { user: User; setUser: (user: User | u
   const [profileOpen, setProfileOpen] = useState(false);
   const credits = useCredits(user);
   const here = path.replace(/\/+$/, '');
-  const leave = () => {
-    setUser(undefined);
-    history.replaceState(null, '', '/studio/'); // it may name a prompt or a picture
-  };
   return (
     <header className="flex shrink-0 items-center gap-2 border-b border-line bg-panel px-3 py-1.5 whitespace-nowrap">
       <Link className="btn shrink-0 px-1 font-bold" href="/studio" aria-label="Studio 홈">
@@ -82,7 +78,7 @@ export function TopBar({ user, setUser }: { user: User; setUser: (user: User | u
         <button
           className="btn px-2"
           type="button"
-          onClick={async () => (await maySignOut()) && signOut(leave)}
+          onClick={async () => (await maySignOut()) && signOut(() => setUser(undefined))}
         >
           로그아웃
         </button>

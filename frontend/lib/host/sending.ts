@@ -5,15 +5,13 @@
 import { reasonOf } from '../api/index.ts';
 import { tellHost } from './messages.ts';
 
-let count = 0;
+const sending = new Set<unknown>();
 
-function add(difference: number): void {
-  count += difference;
-  document.documentElement.toggleAttribute('data-sending', count > 0); // the host looks for it
-}
+/** For the host. */
+const mark = () => document.documentElement.toggleAttribute('data-sending', sending.size > 0);
 
 addEventListener('beforeunload', (event) => {
-  if (count > 0) event.preventDefault();
+  if (sending.size > 0) event.preventDefault();
 });
 
 /** Whether another tool is shown in this one's place. */
@@ -26,13 +24,14 @@ export function tellUnseen(text: string): void {
 
 /** Gives what ends it, which may be told later what went wrong after all. */
 export function beginSending(): (failure?: string) => void {
-  add(1);
-  let ended = false;
-  return (failure = '') => {
-    if (!ended) add(-1);
-    ended = true;
+  const end = (failure = '') => {
+    sending.delete(end);
+    mark();
     tellUnseen(failure);
   };
+  sending.add(end);
+  mark();
+  return end;
 }
 
 /** Whatever the task throws is why it could not be sent. It may end the sending earlier. */

@@ -5,18 +5,13 @@ import { LEAVE_EVENT, UNFINISHED_LOCK } from '../host/editor.ts';
 /** A disk that takes longer keeps nobody from leaving. */
 const LONGEST_STORING_MS = 2000;
 
-const windowsIn = (frames: Iterable<HTMLIFrameElement>): Window[] =>
-  [...frames].flatMap(({ contentWindow, contentDocument }) =>
-    contentWindow && contentDocument
-      ? [contentWindow, ...windowsIn(contentDocument.querySelectorAll('iframe'))]
-      : [],
-  );
-
 /** Has the editor stop playing, and store its last edits. */
 export async function restEditor(frames: Iterable<HTMLIFrameElement>): Promise<void> {
   const writes: Promise<unknown>[] = [];
-  for (const frame of windowsIn(frames))
-    frame.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail: writes }));
+  for (const { contentDocument: page } of frames)
+    page
+      ?.querySelector('iframe')
+      ?.contentWindow?.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail: writes }));
   await Promise.race([Promise.allSettled(writes), wait(LONGEST_STORING_MS)]);
 }
 

@@ -1,17 +1,24 @@
 import { useEffect } from 'react';
 import { useCommittedRef } from '../../../lib/use-committed-ref.ts';
 
-/** Calls back with every displayed frame; `time` is the number of milliseconds since the one before. */
-export function useRafLoop(callback: (frame: { time: number }) => void): void {
+/** Calls back with every displayed frame. */
+export function useRafLoop(callback: () => void): void {
   const newest = useCommittedRef(callback);
   useEffect(() => {
-    let last: number | null = null;
-    const step = (now: number) => {
+    let request = 0;
+    const step = () => {
       request = requestAnimationFrame(step);
-      if (last !== null) newest.current({ time: now - last });
-      last = now;
+      newest.current();
     };
-    let request = requestAnimationFrame(step);
-    return () => cancelAnimationFrame(request);
+    // The Studio puts this page out of sight while another tool is shown; the browser would go on asking for frames.
+    const observer = new IntersectionObserver((changes) => {
+      cancelAnimationFrame(request);
+      if (changes.at(-1)?.isIntersecting) request = requestAnimationFrame(step);
+    });
+    observer.observe(document.body);
+    return () => {
+      observer.disconnect();
+      cancelAnimationFrame(request);
+    };
   }, [newest]);
 }
