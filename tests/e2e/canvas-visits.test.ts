@@ -25,7 +25,7 @@ test('a film made on many visits is kept as it was saved, and each of its steps 
   await frame.getByRole('article').first().waitFor();
   await page.goBack();
   await frame.getByAltText('바닷가').first().waitFor();
-  await button(/(결과를 Canvas 로|다시 보내기) →/).click();
+  await button('결과를 Canvas 로 →').click();
   await sees('✓ 보냄');
 
   // The third visit ends before its result has come.
