@@ -265,3 +265,25 @@ test('a workflow that is dropped on an empty Canvas keeps its results, also when
   await sees('실행을 시작하지 못했습니다');
   await keepsResults();
 });
+
+test('a new node whose save was never answered is there once after the next save', async () => {
+  const { page, open, button, prompt, sees, workflow } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  await button('🖼 이미지').click();
+  await button('＋ 빈 이미지 노드').click();
+  await prompt.fill('강');
+  let isLost = false;
+  await page.route(`**/api/workflows/${wf}`, async (route) => {
+    const isSave = route.request().method() === 'PUT';
+    if (isSave) await route.fetch();
+    isLost ||= isSave;
+    return isLost ? route.abort() : route.continue();
+  });
+  await button('저장').click();
+  await sees('저장 실패');
+  await page.unroute(`**/api/workflows/${wf}`);
+  await prompt.fill('들');
+  await button('저장').click();
+  await sees('저장했습니다.');
+  expect((await workflow(wf)).graph.nodes).toMatchObject([{ prompt: '산' }, { prompt: '들' }]);
+});
