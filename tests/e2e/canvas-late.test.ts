@@ -89,3 +89,37 @@ test('the next node is made of a picture that came late', async () => {
   await run('n2');
   expect(jobs.at(-1)?.params.ref_images).toEqual([late]);
 });
+
+test('a run whose page is loaded anew before the service has answered goes on', async () => {
+  const { page, open, card, button, done, jobs } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '산' });
+  const release = await holdJobs(page);
+  const ordered = page.waitForRequest('**/api/generate/jobs');
+  await button('▷ 실행').click();
+  await ordered;
+  // The new page comes late: until then the old one lives on.
+  await page.route('**/studio/**', (route) => setTimeout(() => route.continue(), 1500), { times: 1 });
+  await page.reload();
+  await card('n1').getByText('실행 중').waitFor();
+  release();
+  await expect.poll(done).toEqual(['n1']);
+  expect(new Set(jobs.map(({ idempotency_key }) => idempotency_key)).size).toBe(1);
+});
+
+test('two windows wait longer each time before they store a result that the service refuses', async () => {
+  const { page, open, otherWindow, button, workflow } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  await (await otherWindow()).open(wf);
+  let attempts = 0;
+  await page.context().route(`**/api/workflows/${wf}`, (route) => {
+    if (!route.request().postData()?.includes('.png')) return route.continue();
+    attempts++;
+    return route.abort();
+  });
+  await button('▷ 실행').click();
+  await expect.poll(() => attempts).toBeGreaterThan(0);
+  await page.waitForTimeout(5000);
+  expect(attempts).toBeLessThan(20);
+  await page.context().unroute(`**/api/workflows/${wf}`);
+  await expect.poll(async () => Object.keys((await workflow(wf)).outputs ?? {})).toEqual(['n1']);
+});

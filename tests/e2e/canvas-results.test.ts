@@ -61,7 +61,7 @@ test('a picture that is sent to its node arrives though the Canvas is opened rig
   await button('▷').click();
   await frame.getByAltText('바다').first().waitFor();
   await slowDown(page);
-  await button(/(결과를 Canvas 로|다시 보내기) →/).click();
+  await button('결과를 Canvas 로 →').click();
   await page.getByRole('link', { name: '메시지' }).click();
   await page.getByRole('link', { name: 'Canvas', exact: true }).click();
   await page.getByRole('link', { name: /내 것/ }).click();

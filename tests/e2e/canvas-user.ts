@@ -58,7 +58,7 @@ export const openOrders = (page: Page) =>
 
 /** The moves of someone who works in the Canvas, in one window. */
 export function canvasIn(page: Page) {
-  const jobs: { session_id: string; params: Record<string, unknown> }[] = [];
+  const jobs: { session_id: string; idempotency_key: string; params: Record<string, unknown> }[] = [];
   page.on('request', (request) => {
     if (request.url().endsWith('/api/generate/jobs')) jobs.push(request.postDataJSON());
   });

@@ -25,7 +25,7 @@ test('a film made on many visits is kept as it was saved, and each of its steps 
   await frame.getByRole('article').first().waitFor();
   await page.goBack();
   await frame.getByAltText('바닷가').first().waitFor();
-  await button(/(결과를 Canvas 로|다시 보내기) →/).click();
+  await button('결과를 Canvas 로 →').click();
   await sees('✓ 보냄');
 
   // The third visit ends before its result has come.
@@ -238,4 +238,52 @@ test('what was under way when its node was edited is not taken for a result of t
   await page.reload();
   await card('n2').getByText('바다').first().waitFor();
   expect(await done()).toEqual(['n2']);
+});
+
+test('a workflow that is dropped on an empty Canvas keeps its results, also when no run of it can begin', async () => {
+  const { page, board, store, dropTile, done, card, drag, button, sees, workflow } = await canvasUser();
+  const nodes = [
+    { id: 'n1', type: 'text', source: 'asset', value: '산' },
+    { id: 'n2', type: 'text', prompt: '강', pos: { x: 400, y: 90 } },
+  ] as const;
+  const wf = await store(nodes, '내 것', { n2: '한강' });
+  const keepsResults = async () => {
+    await drag(card('n2').getByRole('button').first(), [0, 60]);
+    await button('저장').click();
+    await sees('저장했습니다.');
+    expect(await done()).toEqual(['n2']);
+    expect((await workflow(wf)).outputs).toMatchObject({ n2: '한강' });
+  };
+  await page.goto('/studio/canvas');
+  await sees('워크플로우를 열어주세요');
+  await dropTile(board, { wf, folder: '내 것' });
+  await card('n2').getByText('한강').waitFor();
+  await keepsResults();
+  await page.route('**/api/workflows/runs/*/commit', (route) => route.abort());
+  await button('▷ 전체 실행').click();
+  await button('확인').click();
+  await sees('실행을 시작하지 못했습니다');
+  await keepsResults();
+});
+
+test('a new node whose save was never answered is there once after the next save', async () => {
+  const { page, open, button, prompt, sees, workflow } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'image', prompt: '산' });
+  await button('🖼 이미지').click();
+  await button('＋ 빈 이미지 노드').click();
+  await prompt.fill('강');
+  let isLost = false;
+  await page.route(`**/api/workflows/${wf}`, async (route) => {
+    const isSave = route.request().method() === 'PUT';
+    if (isSave) await route.fetch();
+    isLost ||= isSave;
+    return isLost ? route.abort() : route.continue();
+  });
+  await button('저장').click();
+  await sees('저장 실패');
+  await page.unroute(`**/api/workflows/${wf}`);
+  await prompt.fill('들');
+  await button('저장').click();
+  await sees('저장했습니다.');
+  expect((await workflow(wf)).graph.nodes).toMatchObject([{ prompt: '산' }, { prompt: '들' }]);
 });

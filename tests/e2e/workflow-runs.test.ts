@@ -158,7 +158,7 @@ test('a chat goes on in its window and in the panel; cleared or deleted, it neve
   await prompt.fill('더 자세히');
   await button('▷').click();
   await sees('질문: 2개');
-  await button(/(결과를 Canvas 로|다시 보내기) →/).click();
+  await button('다시 보내기 →').click(); // an answer comes to its node by itself
   await sees('✓ 보냄');
   await button('🧩 Canvas').click();
   await card('n1').getByText('더 자세히').waitFor();

@@ -163,3 +163,10 @@ test('unfit files are refused before anything is sent', async () => {
   ]);
   expect(asked).toEqual([]);
 });
+
+test('a model that does not say what it takes is given a prompt', async () => {
+  serve({ body: { models: [{ id: 'm', name: 'M' }] } });
+  expect(await settle(studioApi.listModels())).toEqual({
+    models: [{ id: 'm', name: 'M', capabilities: ['prompt'] }],
+  });
+});

@@ -18,7 +18,14 @@ import { call, fetchWhole, ServiceError } from './request.ts';
 const encode = encodeURIComponent;
 
 export const modelsApi = {
-  listModels: (modality = 'image') => call<ModelCatalog>('GET', `/models?modality=${encode(modality)}`),
+  async listModels(modality = 'image'): Promise<ModelCatalog> {
+    const { models = [], ...rest } = await call<ModelCatalog>('GET', `/models?modality=${encode(modality)}`);
+    // One that doesn't say what it takes is given a prompt.
+    return {
+      ...rest,
+      models: models.map((model) => ({ ...model, capabilities: model.capabilities ?? ['prompt'] })),
+    };
+  },
   estimateCredits: (modelId: string, count: number, duration?: number, chars = 0) =>
     call<CreditEstimate>(
       'GET',

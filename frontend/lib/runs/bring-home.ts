@@ -9,8 +9,18 @@ import {
   statusOf,
   studioApi,
 } from '../api/index.ts';
+import { wait } from '../api/request.ts';
 import { isPutAway } from '../host/sending.ts';
-import { changeOrder, forgetOrder, isOurs, isUnderWay, keepOrder, newest, type Order } from './orders.ts';
+import {
+  changeOrder,
+  forgetOrder,
+  isOpen,
+  isOurs,
+  isUnderWay,
+  keepOrder,
+  newest,
+  type Order,
+} from './orders.ts';
 import { runFolder } from './run-store.ts';
 import { type Home, resultOf, type Told, tell } from './told.ts';
 
@@ -34,14 +44,8 @@ async function carryOut(order: Order, onProgress?: (state: string) => void): Pro
   return studioApi.finishGenerationJob(job, onProgress, job_id ? Date.now() - at : 0);
 }
 
-/** The browser breaks off whatever a page waits for when the page goes: that says nothing of an order. */
-let isGoing = false;
-addEventListener('beforeunload', () => {
-  isGoing = true;
-  setTimeout(() => {
-    isGoing = false; // the user has stayed
-  }, 1000);
-});
+/** After this, then after twice as long, and so on, a page tries again to tell a node what it couldn't. */
+const FIRST_PAUSE_MS = 2000;
 
 /** Whether the job will never have a result, or nobody knows of one: whoever is told so may order anew. */
 const isLost = (order: Order, error: unknown) =>
@@ -49,10 +53,9 @@ const isLost = (order: Order, error: unknown) =>
 
 /** What no page has shown to its user is kept for whoever comes back to it. */
 function settle(order: Order, error: unknown, isShown: boolean): void {
-  if (isGoing || !isOurs(order) || !isLost(order, error)) return;
-  const forget = () => forgetOrder(order);
-  if (isShown && !isPutAway()) forget();
-  else if (isShown) addEventListener('focus', forget, { once: true }); // when it is seen
+  if (!isOurs(order) || !isLost(order, error)) return;
+  if (isShown && !isPutAway()) forgetOrder(order);
+  else if (isShown) addEventListener('focus', () => forgetOrder(order), { once: true }); // when it is seen
   if (!isUnanswered(error)) changeOrder(order, { failure: reasonOf(error) });
 }
 
@@ -86,7 +89,9 @@ export async function bringHome(
   onProgress?: (state: string) => void,
   isShown = onProgress !== undefined,
 ): Promise<Brought> {
-  const result = await carryOut(order, onProgress).catch((error) => {
+  const result = await carryOut(order, onProgress).catch(async (error) => {
+    // Just before a page goes, the browser breaks off whatever it waits for: that says nothing of the order.
+    if (isUnanswered(error)) await wait(1000);
     settle(order, error, isShown);
     throw error;
   });
@@ -99,11 +104,17 @@ export async function bringHome(
   const { run, isTrial, chat } = made;
   const answer = { role: 'assistant' as const, content: value };
   const told: Told = { value, at: isTrial ? 0 : at, ...(chat && { chat: [...chat, answer], sid }) };
-  const telling = Promise.all([!isTrial && tell({ wf, run }, made, told), fileUnder(run, sid)]);
-  const home = telling.then(([holders, isFiled]) => {
+  const arrive = async () => {
+    const [holders, isFiled] = await Promise.all([
+      !isTrial && tell({ wf, run }, made, told),
+      fileUnder(run, sid),
+    ]);
     if (isOurs(order)) forgetOrder(order);
     return { ...holders, isFiled };
-  });
-  // The next page tries again.
-  return { result, told, home: home.catch(() => undefined) };
+  };
+  const tryAgain = async (pause: number): Promise<void> => {
+    await wait(pause);
+    if (isOpen(order) && isOurs(order)) await arrive().catch(() => tryAgain(2 * pause));
+  };
+  return { result, told, home: arrive().catch(() => void tryAgain(FIRST_PAUSE_MS)) };
 }

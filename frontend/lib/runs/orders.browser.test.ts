@@ -34,9 +34,10 @@ test('an order is one job, known to its own account alone, until its result has 
   await expect(bringHome(openOrders()[0] as Order)).rejects.toThrow('503'); // the line is lost for a moment
   order(); // of which the service has never heard
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 86_400_000 });
-  const requests = asked.length;
+  const ordered = () => asked.filter(([name]) => name === 'POST /generate/jobs').length;
+  const before = ordered();
   await expect(bringHome(openOrders()[1] as Order, () => {})).rejects.toThrow('답하지 않았어요');
-  expect(asked).toHaveLength(requests);
+  expect(ordered()).toBe(before);
   expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
   localStorage.setItem(OWNER_KEY, 'lee'); // who signs in in another window
   order();

@@ -63,7 +63,8 @@ export function forgetOrder(order: Order): void {
   }
 }
 
-const isOpen = (order: Order) => readStored(keyOf(order)) !== '';
+/** Whether no page has brought it home. */
+export const isOpen = (order: Order) => readStored(keyOf(order)) !== '';
 
 /** Another page may have changed it meanwhile, or brought it home. */
 export const newest = (order: Order): Order => ({ ...order, ...readStoredRecord(keyOf(order)) });
@@ -85,6 +86,9 @@ export function openOrders(): Order[] {
   for (const order of orders.filter(isOver)) forgetOrder(order);
   return orders.filter((order) => isOurs(order) && !isOver(order)).sort((a, b) => a.at - b.at);
 }
+
+/** The order that another page has just written down, if it was one. */
+export const orderIn = ({ key }: StorageEvent) => openOrders().find((order) => keyOf(order) === key);
 
 /** A job that the service may never have heard of is not begun long after it was asked for. */
 export const isUnderWay = ({ at, job_id, failure }: Order) =>

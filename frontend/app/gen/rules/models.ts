@@ -13,14 +13,13 @@ export interface Settings {
 const PICTURE_SLOTS = ['init_image', 'start_frame', 'end_frame', 'ref_images'];
 
 export const accepts = (model: Model | undefined, key: string): boolean =>
-  model?.capabilities?.includes(key) ?? false;
+  model?.capabilities.includes(key) ?? false;
 
 /** A model that takes references is sent no `init_image` beside them. */
 const isSent = (model: Model | undefined, key: string): boolean =>
   accepts(model, key) && !(key === 'init_image' && accepts(model, 'ref_images'));
 
-export const takesPrompt = (model: Model | undefined): boolean =>
-  !Array.isArray(model?.capabilities) || accepts(model, 'prompt');
+export const takesPrompt = (model: Model | undefined): boolean => !model || accepts(model, 'prompt');
 
 /** The shared control with the model's own changes laid over it. */
 export function effectiveControl({ controls, model }: Omit<Settings, 'params'>, key: string) {

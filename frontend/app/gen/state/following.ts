@@ -26,12 +26,16 @@ async function takeChat(run: RunMirror, node: WorkflowNode): Promise<void> {
   else change({ messages: chat, summary: summary && { ...summary, upto: 0 } });
 }
 
+/** A trial that an empty card shows was never sent. */
+const sentIn = ({ graph, outputs }: RunMirror, { id }: WorkflowNode) =>
+  graph.nodes.some((node) => node.id === id && node.told === 0) ? '' : valueAt(outputs, id);
+
 /** Gives what ends it. */
 export const followCanvas = ({ runId, node }: RunBinding) =>
   followRun(runId, async (reading) => {
     const before = bound().sent;
     const run = await reading;
     if (!run) return;
-    if (bound().sent === before) changeBound({ sent: valueAt(run.outputs, node.id) });
+    if (bound().sent === before) changeBound({ sent: sentIn(run, node) });
     await takeChat(run, node);
   });

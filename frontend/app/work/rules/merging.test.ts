@@ -21,6 +21,10 @@ test.each<[string, { own: Side; theirs: Side; merged: Side; clash?: true }]>([
   ['an earlier one', { own: ['1', { told: 3 }], theirs: ['2', { told: 2 }], merged: ['1'] }],
   ['a result from before there were stamps', { own: [''], theirs: ['2'], merged: ['2'] }],
   [
+    'a card that a whole run has emptied',
+    { own: ['', { told: 2 }], theirs: ['2', { told: 2 }], merged: ['2'] },
+  ],
+  [
     'an import there, with its mark',
     { own: ['1'], theirs: ['2', { since: 'b' }], merged: ['2', { since: 'b' }] },
   ],

@@ -56,7 +56,8 @@ export async function awaitOrder(
       set({ error: '결과가 비어 있습니다.' });
       return false;
     }
-    if (!isTrial || !valueAt(get().outputs, id)) tellCard(made, told);
+    const isOpen = !valueAt(get().outputs, id) || findNode(id)?.told === told.at;
+    if (!isTrial || isOpen) tellCard(made, told);
     const home = await telling;
     if (!home || !isShown()) return true;
     if (home.workflow) takeStored(home.workflow);

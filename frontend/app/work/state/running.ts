@@ -192,7 +192,7 @@ export const runAll = () =>
       throw new Error(
         `가져오기 값이 너무 커서 실리지 않았습니다: ${run.truncated.join(', ')} — 실행을 멈췄어요.`,
       );
+    await openFirstStep(workflow, id, run);
     set({ outputs, states: {}, chats: {} });
     enterRound(id, run);
-    await openFirstStep(workflow, id, run);
   });

@@ -61,7 +61,13 @@ function draftOf({ name, description, emoji, graph }: Workflow): WorkflowDraft {
 /** What was changed on the page since the draft was made stays an edit. */
 function showSaved(saved: Workflow, draft: WorkflowDraft): void {
   const { name, graph } = draft;
-  set({ savedWorkflow: { ...saved, graph }, untouched: autoLayout(draft), openedName: name, merged: false });
+  set({
+    savedWorkflow: { ...saved, graph },
+    sentWording: undefined,
+    untouched: autoLayout(draft),
+    openedName: name,
+    merged: false,
+  });
   takeStored(saved);
   const { nodes, untouched, outputs, chats, selected } = get();
   set({
@@ -87,6 +93,7 @@ const saveInPlace = (workflow: Workflow) =>
   inTurn(workflow.id, async () => {
     takeStored(await studioApi.getWorkflow(workflow.id));
     const draft = draftOf(get().workflow ?? workflow);
+    set({ sentWording: wordingOf(draft.graph.nodes) });
     return [draft, await studioApi.upsertWorkflow(draft, workflow.id)] as const;
   }).catch(failWith('저장 실패: '));
 

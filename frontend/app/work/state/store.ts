@@ -23,6 +23,8 @@ interface Standing {
   models: Models;
   /** As this page last read or saved it: what differs was made or chosen here. */
   savedWorkflow?: Workflow;
+  /** The `wordingOf` the nodes whose save was never answered: the service may have them. */
+  sentWording?: string | undefined;
   /** The nodes as they were last opened, saved or taken from a round: what differs is the user's edit. */
   untouched: CanvasNode[];
   /** The name under which the workflow was last opened or saved. */

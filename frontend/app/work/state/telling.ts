@@ -3,7 +3,7 @@ import type { Workflow } from '../../../lib/api/index.ts';
 import { mergeChats } from '../../../lib/runs/chats.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { nodesWith, resultsWith, type Then, type Told } from '../../../lib/runs/told.ts';
-import { autoLayout } from '../rules/layout.ts';
+import { autoLayout, wordingOf } from '../rules/layout.ts';
 import { mergeStored, setApart } from '../rules/merging.ts';
 import { allDone, resultsOf } from '../rules/results.ts';
 import { get, isOfRound, set } from './store.ts';
@@ -17,14 +17,15 @@ export function tellCard(node: Then, told: Told): void {
 /** Gives the nodes that were changed both here and there: they are as here. */
 export function takeStored(stored: Workflow): string[] {
   const state = get();
-  const { workflow, savedWorkflow, openedName } = state;
+  const { workflow, savedWorkflow, sentWording, openedName } = state;
   if (!workflow || savedWorkflow?.id !== stored.id) return [];
   const theirs = { ...resultsOf(stored), nodes: autoLayout(stored) };
   if (isOfRound(state)) {
     set(mergeStored(theirs.nodes, state, theirs).page);
     return [];
   }
-  const before = autoLayout(savedWorkflow);
+  const isAsSent = wordingOf(stored.graph.nodes) === sentWording;
+  const before = autoLayout(isAsSent ? stored : savedWorkflow);
   const own = setApart(before, state, theirs.nodes);
   const { page, known, clashes } = mergeStored(before, own.page, theirs);
   set({

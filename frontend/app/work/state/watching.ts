@@ -2,7 +2,7 @@
 import { shallow } from 'zustand/shallow';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { mirrorIn } from '../../../lib/runs/mirrors.ts';
-import { isUnderWay, openOrders } from '../../../lib/runs/orders.ts';
+import { isUnderWay, orderIn } from '../../../lib/runs/orders.ts';
 import { listRuns } from '../../../lib/runs/run-store.ts';
 import { awaitOrders } from './awaiting.ts';
 import { readNews, writeRound } from './round.ts';
@@ -91,8 +91,8 @@ export function watchCanvas(): () => void {
       const onStorage = (event: StorageEvent) => {
         // Other windows that tell a node write its round last.
         if (mirrorIn(event)?.wf === id) void readNews();
-        const begun = openOrders().filter((order) => order.job_id && isUnderWay(order));
-        awaitOrders(begun, { isElsewhere: true });
+        const order = orderIn(event);
+        if (order?.job_id && isUnderWay(order)) awaitOrders([order], { isElsewhere: true });
       };
       addEventListener('storage', onStorage, { signal });
     }),
