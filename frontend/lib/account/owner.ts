@@ -2,8 +2,8 @@
  * Who is signed in, for all pages of this browser: they share one session, and what is kept here of runs and orders. A
  * page that was opened for someone else may change nothing any more.
  */
-import type { User } from '../api/index.ts';
-import { isUnanswered, watchAccount } from '../api/request.ts';
+import { isUnanswered, studioApi, type User } from '../api/index.ts';
+import { watchAccount } from '../api/request.ts';
 import { readStored, writeStored } from '../base/storage.ts';
 
 export const OWNER_KEY = 'qd_run_owner';
@@ -23,17 +23,33 @@ export function setOwner(userId: string): void {
   own = userId && owner();
 }
 
+/** Without an encrypted line, a browser offers no locks. */
+const inTurn = <Result>(mode: LockMode, task: () => Promise<Result>): Promise<Result> =>
+  navigator.locks ? navigator.locks.request('qd_session', { mode }, task) : task();
+
+/** Who is signed in. Nobody signs in meanwhile, in any window: a late answer would name the one before. */
+export const askOwner = (isExpected = (_: User) => true): Promise<User> =>
+  inTurn('shared', async () => {
+    const me = await studioApi.me();
+    if (isExpected(me)) setOwner(me.user_id);
+    return me;
+  });
+
 /** The session changes before any page can know: from here until it is known whose it is, none may change anything. */
-export async function changeOwner(signIn: () => Promise<User>): Promise<User> {
-  const before = owner();
-  own = '';
-  writeStored(OWNER_KEY, '');
-  try {
-    const user = await signIn();
-    setOwner(user.user_id);
-    return user;
-  } catch (error) {
-    if (!isUnanswered(error) && !owner()) writeStored(OWNER_KEY, before);
-    throw error;
-  }
-}
+export const changeOwner = (signIn: () => Promise<User>): Promise<User> =>
+  inTurn('exclusive', async () => {
+    const [before, mine] = [owner(), own];
+    own = '';
+    writeStored(OWNER_KEY, '');
+    try {
+      const user = await signIn();
+      setOwner(user.user_id);
+      return user;
+    } catch (error) {
+      if (!isUnanswered(error)) {
+        writeStored(OWNER_KEY, before);
+        own = mine;
+      }
+      throw error;
+    }
+  });
