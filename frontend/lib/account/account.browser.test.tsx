@@ -15,7 +15,11 @@ const me = vi.fn();
 async function open() {
   me.mockReturnValue(person('kim'));
   vi.spyOn(window, 'parent', 'get').mockReturnValue(window);
-  const { asked } = serve({ 'GET /auth/me': me, 'POST /auth/logout': () => ({}) });
+  const { asked } = serve({
+    'GET /auth/me': me,
+    'POST /auth/logout': () => ({}),
+    'GET /credits/balance': () => 401,
+  });
   show(<SignedIn>{({ user_id }) => <h1>{user_id}</h1>}</SignedIn>);
   await expect.element(page.getByRole('heading', { name: 'kim' })).toBeVisible();
   return asked;
@@ -39,6 +43,13 @@ test('a press in a tool has its page notice another account', async () => {
   me.mockReturnValue(person('lee'));
   postMessage({ type: 'qd:focus' }, '*');
   await expect.element(notice).toHaveTextContent('lee 계정으로 로그인했어요');
+});
+
+test('a session that the service knows no more has the user sign in at once', async () => {
+  await open();
+  me.mockReturnValue(401);
+  await expect(studioApi.getCreditBalance()).rejects.toThrow();
+  await expect.element(page.getByText('여기서 다시 로그인하면')).toBeVisible();
 });
 
 test('nothing is ordered or changed as whoever has signed in since, and the page says so at once', async () => {

@@ -14,7 +14,11 @@ let own = '';
 export const owner = () => readStored(OWNER_KEY);
 
 export const isOthers = () => own !== '' && owner() !== own;
-watchAccount(isOthers);
+watchAccount({
+  isOthers,
+  // The page that frames this one, or itself.
+  onSignedOut: () => window.parent.postMessage({ type: 'qd:signed-out' }, location.origin),
+});
 
 /** To be called as soon as the signed-in user is known, and at sign-out: what is anyone else's then counts as absent. */
 export function setOwner(userId: string): void {

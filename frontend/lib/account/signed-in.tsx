@@ -51,7 +51,8 @@ function useSameAccount(user: User | undefined, tell: Dispatch<SetStateAction<Se
     const onStorage = ({ key, newValue }: StorageEvent) =>
       key === OWNER_KEY && (newValue || navigator.locks) && look();
     const onMessage = ({ data }: MessageEvent) =>
-      data?.type === 'qd:focus' && Date.now() - lookedAt > LOOK_MS && look();
+      (data?.type === 'qd:signed-out' || (data?.type === 'qd:focus' && Date.now() - lookedAt > LOOK_MS)) &&
+      look();
     const onVisible = () => document.visibilityState === 'visible' && look();
     addEventListener('storage', onStorage);
     addEventListener('focus', look);
