@@ -45,7 +45,9 @@ function useSameAccount(user: User | undefined, tell: Dispatch<SetStateAction<Se
         `다른 창에서 ${me.nickname || me.user_id} 계정으로 로그인했어요. 이 창도 새로 불러옵니다.`,
       );
       isSettled = false;
-      location.reload();
+      // The user may have come back meanwhile.
+      if (await askOwner(isUser).then(isUser, () => false)) tell('own');
+      else location.reload();
     };
     // Nobody's while somebody signs in. Without locks, the answer could still be the one before.
     const onStorage = ({ key, newValue }: StorageEvent) =>
