@@ -5,6 +5,7 @@
 import { isUnanswered, studioApi, type User } from '../api/index.ts';
 import { watchAccount } from '../api/request.ts';
 import { readStored, writeStored } from '../base/storage.ts';
+import { SIGNED_OUT } from '../host/editor.ts';
 
 export const OWNER_KEY = 'qd_run_owner';
 
@@ -16,8 +17,7 @@ export const owner = () => readStored(OWNER_KEY);
 export const isOthers = () => own !== '' && owner() !== own;
 watchAccount({
   isOthers,
-  // The page that frames this one, or itself.
-  onSignedOut: () => window.parent.postMessage({ type: 'qd:signed-out' }, location.origin),
+  onSignedOut: () => window.parent.postMessage({ type: SIGNED_OUT }, location.origin),
 });
 
 /** To be called as soon as the signed-in user is known, and at sign-out: what is anyone else's then counts as absent. */

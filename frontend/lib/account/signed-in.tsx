@@ -7,6 +7,7 @@ import {
   useState,
 } from 'react';
 import { statusOf, type User } from '../api/index.ts';
+import { SIGNED_OUT } from '../host/editor.ts';
 import { sayDialog } from '../ui/dialogs.ts';
 import { Spinner } from '../ui/spinner.tsx';
 import { findUser } from './admission.ts';
@@ -53,8 +54,7 @@ function useSameAccount(user: User | undefined, tell: Dispatch<SetStateAction<Se
     const onStorage = ({ key, newValue }: StorageEvent) =>
       key === OWNER_KEY && (newValue || navigator.locks) && look();
     const onMessage = ({ data }: MessageEvent) =>
-      (data?.type === 'qd:signed-out' || (data?.type === 'qd:focus' && Date.now() - lookedAt > LOOK_MS)) &&
-      look();
+      (data?.type === SIGNED_OUT || (data?.type === 'qd:focus' && Date.now() - lookedAt > LOOK_MS)) && look();
     const onVisible = () => document.visibilityState === 'visible' && look();
     addEventListener('storage', onStorage);
     addEventListener('focus', look);
