@@ -20,11 +20,15 @@ watchAccount({
   onSignedOut: () => window.parent.postMessage({ type: SIGNED_OUT }, location.origin),
 });
 
+/** For whom the page around this one was opened. It may be opening a tool just as somebody else signs in. */
+const hostOwner = () => window.frameElement?.ownerDocument.documentElement.dataset.owner;
+
 /** To be called as soon as the signed-in user is known, and at sign-out: what is anyone else's then counts as absent. */
 export function setOwner(userId: string): void {
   // Whoever has signed in elsewhere since stays so.
   if (userId || !isOthers()) writeStored(OWNER_KEY, userId);
-  own = userId && owner();
+  own = userId && (hostOwner() || owner());
+  document.documentElement.dataset.owner = own;
 }
 
 /** Without an encrypted line, a browser offers no locks. */
