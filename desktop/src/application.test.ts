@@ -24,6 +24,7 @@ async function started({
     resources: '',
     argv,
     startServer: server,
+    isForNoWindow: () => false,
     cleanupOld() {},
     shutdown,
   });
@@ -58,7 +59,14 @@ test('a window that never paints is shown after ten seconds, unless a second sta
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const runtime = new MemoryRuntime();
-  const parts = { resources: '', argv: [], startServer: async () => 1, cleanupOld() {}, shutdown() {} };
+  const parts = {
+    resources: '',
+    argv: [],
+    startServer: async () => 1,
+    isForNoWindow: () => false,
+    cleanupOld() {},
+    shutdown() {},
+  };
   await createApplication(runtime, parts).start();
   await vi.advanceTimersByTimeAsync(9999);
   expect(runtime.windows[0]?.state).toBe('new');

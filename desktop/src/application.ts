@@ -11,6 +11,8 @@ export interface ApplicationParts {
   /** This start's command line. */
   argv: readonly string[];
   startServer(): Promise<number>;
+  /** Whether a link's path changes nothing in an open window. */
+  isForNoWindow(path: string): boolean;
   cleanupOld(): void;
   shutdown(): void;
 }
@@ -18,7 +20,7 @@ export interface ApplicationParts {
 /** The application's life: one instance, one main window that outlives its close button, a tray, links, and the quit. */
 export function createApplication(
   runtime: DesktopRuntime,
-  { resources, argv, startServer, cleanupOld, shutdown }: ApplicationParts,
+  { resources, argv, startServer, isForNoWindow, cleanupOld, shutdown }: ApplicationParts,
 ) {
   let mainWin: AppWindow | undefined;
   /** The window being made: whoever needs one meanwhile joins it. */
@@ -116,8 +118,8 @@ export function createApplication(
 
   function startedAgain(args: string[]): void {
     const path = linkPath(args);
-    if (path && liveWindow()) loadPath(path);
-    else if (path) secondStart = path;
+    if (path && !liveWindow()) secondStart = path;
+    else if (path && !isForNoWindow(path)) loadPath(path);
     showMain();
   }
 
@@ -128,7 +130,7 @@ export function createApplication(
       pendingDeep = path;
       return;
     }
-    if (path) loadPath(path);
+    if (path && !isForNoWindow(path)) loadPath(path);
     window.show();
     window.focus();
   }

@@ -9,7 +9,8 @@ export function authCode(argv: readonly string[]): string {
   return URL.canParse(link) ? (new URL(link).searchParams.get('code') ?? '') : '';
 }
 
-export const authFinishPath = (code: string) => `/desktop/auth/finish?code=${encodeURIComponent(code)}`;
+export const AUTH_FINISH = '/desktop/auth/finish';
+export const authFinishPath = (code: string) => `${AUTH_FINISH}?code=${encodeURIComponent(code)}`;
 
 /** The Studio screen that the first link in the list names; "" when it names none. No link opens any other address. */
 export function deepPath(argv: readonly string[]): string {

@@ -1,10 +1,11 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import http, { type ServerResponse } from 'node:http';
 import https from 'node:https';
 import { join } from 'node:path';
-import { openExternalSafe } from './links.ts';
+import { AUTH_FINISH, openExternalSafe } from './links.ts';
 import type { DesktopRuntime } from './runtime/types.ts';
+import { json } from './server/reply.ts';
 import { SERVER_ORIGIN } from './settings.ts';
 
 /** The pending sign-in: the proof key of RFC 7636 and when it ends, in milliseconds since the epoch. */
@@ -30,6 +31,7 @@ export function createSignIn({
 }: Pick<DesktopRuntime, 'userDataPath' | 'protection' | 'shell'>) {
   const authFlowFile = join(userDataPath, 'auth-flow.json');
   let lastTurn: Promise<unknown> = Promise.resolve();
+  const waiting = new Set<ServerResponse>();
 
   /** Whoever reads or writes the record waits for the one before: two quick starts must share one proof key. */
   function inTurn<Result>(use: () => Promise<Result>): Promise<Result> {
@@ -97,7 +99,20 @@ export function createSignIn({
     }
   }
 
-  return { readAuthFlow, authStart, authFinish };
+  /** Answers once the browser has come back: the page then goes to the finish address by itself, and stays open. */
+  function authReturn(res: ServerResponse): void {
+    waiting.add(res);
+    res.on('close', () => waiting.delete(res));
+  }
+
+  /** Whether an open window need not load this path, and lose its work: a page waits for it, or it has signed in before. */
+  function isForNoWindow(path: string): boolean {
+    if (!path.startsWith(AUTH_FINISH)) return false;
+    for (const res of waiting) json(res, 200, { path });
+    return waiting.size > 0 || !existsSync(authFlowFile);
+  }
+
+  return { readAuthFlow, authStart, authFinish, authReturn, isForNoWindow };
 }
 
 function exchange(code: string, verifier: string) {

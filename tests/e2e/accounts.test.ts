@@ -66,3 +66,20 @@ test('what was pressed is sent though another tool is chosen right after it', as
   const messages = () => listOf(`messages/rooms/${room_id}/messages?after=0`);
   await expect.poll(messages).toMatchObject([{ sender_id: user_id, body: '안녕' }]);
 });
+
+test('a tool that is opening just as somebody else signs in orders nothing for them', async () => {
+  const [{ page }, next] = [await newUser(), await newUser()];
+  page.removeAllListeners('response'); // the order is refused
+  await page.route('**/gen?embed=text*', async (route) => {
+    const data = { user_id: next.user_id, password: 'a long password' };
+    await page.request.post('/api/auth/login', { data });
+    await route.continue();
+  });
+  await page.goto('/studio/text?prompt=안녕');
+  // The page is covered by then: the press stands for one that came just before.
+  const order = `[...document.querySelectorAll('button:enabled')].find((one) => one.textContent === '▷')?.click();
+    document.body.textContent`;
+  const tool = () => page.frames().find((one) => one.url().includes('/gen'));
+  await expect.poll(() => tool()?.evaluate(order)).toContain('로그인한 계정이 바뀌었어요');
+  expect(await (await next.page.request.get('/api/credits/balance')).json()).toEqual({ balance: 1000 });
+});

@@ -70,6 +70,7 @@ test('signing in through the browser, and still signed in after the next start',
   const first = start();
   const window = await pageAt('/studio/');
   const authFlow = join(userData, 'auth-flow.json');
+  await window.evaluate(`window.work = 'mine'`);
   await window
     .getByRole('button', { name: /브라우저에서/ })
     .first()
@@ -87,6 +88,9 @@ test('signing in through the browser, and still signed in after the next start',
   await expect.poll(() => window.evaluate(me)).toBe(200);
   expect(window.url()).toContain('/studio/');
   expect(existsSync(authFlow)).toBe(false);
+  // Neither this nor the same link again takes away what the window holds.
+  expect(await start(link ?? '').ended).toBe(0);
+  expect(await window.evaluate('work')).toBe('mine');
 
   first.kill('SIGTERM');
   expect(await first.ended).toBe(0);

@@ -6,6 +6,7 @@ import { json } from './reply.ts';
 /** What answers the desktop's own addresses. Each writes its whole reply. */
 export interface DesktopRoutes {
   authStart(mode: string | null): void;
+  authReturn(res: ServerResponse): void;
   authFinish(url: URL, res: ServerResponse): void;
   copyFile(url: URL, res: ServerResponse): void;
   freeSpace(res: ServerResponse): void;
@@ -23,7 +24,8 @@ export function desktopApi(routes: DesktopRoutes, req: IncomingMessage, res: Ser
   else if (route === 'POST /desktop/auth/start') {
     routes.authStart(url.searchParams.get('mode'));
     json(res, 200, { ok: true });
-  } else if (route === 'GET /desktop/auth/finish') routes.authFinish(url, res);
+  } else if (route === 'GET /desktop/auth/return') routes.authReturn(res);
+  else if (route === 'GET /desktop/auth/finish') routes.authFinish(url, res);
   else if (route === 'POST /desktop/copy-file') routes.copyFile(url, res);
   else if (route === 'GET /desktop/free-space') routes.freeSpace(res);
   else if (route === 'GET /desktop/download')

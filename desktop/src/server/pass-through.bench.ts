@@ -49,7 +49,14 @@ it('passing through to the service', async () => {
   vi.stubEnv('TAVO_SERVER', `http://${direct}`);
   vi.stubEnv('TAVO_PORT', local.split(':')[1]);
   const { startServer } = await import('./server.ts');
-  await startServer('', { authStart() {}, authFinish() {}, copyFile() {}, freeSpace() {}, models() {} });
+  await startServer('', {
+    authStart() {},
+    authReturn() {},
+    authFinish() {},
+    copyFile() {},
+    freeSpace() {},
+    models() {},
+  });
 
   const ask = async (host: string, path: string, times: number): Promise<number[]> => {
     const args = ['-e', CLIENT, `http://${host}${path}`, host, String(times)];

@@ -25,6 +25,7 @@ writeFileSync(join(resources, 'secret'), 'secret');
 
 const routes = {
   authStart: vi.fn(),
+  authReturn: vi.fn(),
   authFinish: vi.fn(),
   copyFile: vi.fn(),
   freeSpace: (res: ServerResponse) => replyFreeSpace(resources, res),

@@ -59,7 +59,14 @@ const { MemoryRuntime } = await import('../runtime/memory.ts');
 
 const ways: string[] = [];
 goAsBrowser(async () => ways);
-await startServer('', { authStart() {}, authFinish() {}, copyFile() {}, freeSpace() {}, models() {} });
+await startServer('', {
+  authStart() {},
+  authReturn() {},
+  authFinish() {},
+  copyFile() {},
+  freeSpace() {},
+  models() {},
+});
 
 beforeEach(() => {
   ways.splice(0, 9, `http://${proxy.at}`);

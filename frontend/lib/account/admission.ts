@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
-import { isFinal, reasonOf, statusOf, studioApi, type User } from '../api/index.ts';
+import { isFinal, reasonOf, statusOf, type User } from '../api/index.ts';
 import { wait } from '../api/request.ts';
 import { tellHost } from '../host/messages.ts';
 import { isPutAway } from '../host/sending.ts';
 import { sayDialog } from '../ui/dialogs.ts';
-import { setOwner } from './owner.ts';
+import { askOwner } from './owner.ts';
 
 /** For a page that belongs in the host's frame. */
 export const isEmbedded = (): boolean => Boolean(new URLSearchParams(location.search).get('embed'));
@@ -15,9 +15,7 @@ export const isEmbedded = (): boolean => Boolean(new URLSearchParams(location.se
  */
 export async function findUser(): Promise<User | undefined> {
   try {
-    const me = await studioApi.me();
-    setOwner(me.user_id);
-    return me;
+    return await askOwner();
   } catch (error) {
     const isAwaited = statusOf(error) === 401 && isEmbedded() && tellHost({ type: 'qd:focus' });
     if (isFinal(error) && !isAwaited) return undefined;

@@ -1,6 +1,6 @@
 import { type FormEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { doubtOf, isUnanswered, messageOf, studioApi, type User } from '../api/index.ts';
-import { startBrowserSignIn } from '../host/desktop.ts';
+import { insideDesktop, signInByBrowser } from '../host/desktop.ts';
 import { Spinner } from '../ui/spinner.tsx';
 import { drawGoogleButton, useGoogleSignIn } from './google-sign-in.ts';
 import { changeOwner } from './owner.ts';
@@ -109,6 +109,8 @@ export function LoginPanel({
   const [error, setError] = useState('');
   const [hint, setHint] = useState('');
   const googlePlace = useRef<HTMLDivElement>(null);
+  const inBrowser = useRef<AbortController>(undefined);
+  useEffect(() => () => inBrowser.current?.abort(), []);
 
   useEffect(() => {
     let gone = false;
@@ -176,6 +178,22 @@ export function LoginPanel({
     }
   }
 
+  async function goToBrowser(from: LoginMode) {
+    inBrowser.current?.abort();
+    inBrowser.current = new AbortController();
+    const { signal } = inBrowser.current;
+    setError('');
+    setHint('브라우저에서 로그인을 마치면 여기로 돌아와요.');
+    try {
+      const takeSession = await signInByBrowser(from, signal);
+      await enterBy(() => takeSession().then(studioApi.me));
+    } catch (failure) {
+      if (signal.aborted) return;
+      setHint('');
+      setError(messageOf(failure, '브라우저를 열지 못했어요'));
+    }
+  }
+
   async function requestReset() {
     if (!account.trim()) return;
     setBusy(true);
@@ -238,17 +256,8 @@ export function LoginPanel({
         {showGoogle && mode === 'signup' && (
           <p className="text-soft">Google 가입은 아이디·비밀번호 없이 코드만 입력하면 돼요</p>
         )}
-        {startBrowserSignIn && (mode === 'login' || mode === 'signup') && (
-          <button
-            className="btn border border-line"
-            type="button"
-            onClick={() =>
-              startBrowserSignIn?.(mode).then(
-                () => setHint('브라우저에서 로그인을 마치면 여기로 돌아와요.'),
-                (failure) => setError(messageOf(failure, '브라우저를 열지 못했어요')),
-              )
-            }
-          >
+        {insideDesktop && (mode === 'login' || mode === 'signup') && (
+          <button className="btn border border-line" type="button" onClick={() => goToBrowser(mode)}>
             브라우저에서 로그인
           </button>
         )}

@@ -1,21 +1,29 @@
-import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
-import { statusOf, studioApi, type User } from '../api/index.ts';
+import {
+  type Dispatch,
+  type ReactNode,
+  type SetStateAction,
+  useEffect,
+  useLayoutEffect,
+  useState,
+} from 'react';
+import { statusOf, type User } from '../api/index.ts';
+import { SIGNED_OUT } from '../host/editor.ts';
 import { sayDialog } from '../ui/dialogs.ts';
 import { Spinner } from '../ui/spinner.tsx';
 import { findUser } from './admission.ts';
 import { type LoginMode, LoginPanel } from './login-panel.tsx';
-import { OWNER_KEY, owner, setOwner } from './owner.ts';
+import { askOwner, isOthers, OWNER_KEY } from './owner.ts';
 
 type SetUser = (user: User | undefined) => void;
+
+/** Whose session it is now, as all tabs share one: the user's, nobody's, or perhaps somebody else's. */
+type Session = 'own' | 'none' | 'other';
 
 /** While the user works on, we look no more often. */
 const LOOK_MS = 5000;
 
-/**
- * All tabs share one session: once another account has signed in elsewhere, it would pay for what is done here. Tells
- * also when there is no session any more.
- */
-function useSameAccount(user: User | undefined, setEnded: (hasEnded: boolean) => void): void {
+/** Once another account has signed in elsewhere, it would see what is shown here, and pay for what is done. */
+function useSameAccount(user: User | undefined, tell: Dispatch<SetStateAction<Session>>): void {
   // Before anything is shown that could be pressed.
   useLayoutEffect(() => {
     // A frame belongs to a page that looks after it.
@@ -25,27 +33,28 @@ function useSameAccount(user: User | undefined, setEnded: (hasEnded: boolean) =>
     let isSettled = false;
     const look = async () => {
       lookedAt = Date.now();
-      const before = owner();
-      const me = await studioApi.me().catch((error) => (statusOf(error) === 401 ? 'nobody' : undefined));
-      if (isSettled || !me) return;
-      setEnded(me === 'nobody');
-      if (me === 'nobody') return;
-      if (me.user_id === user.user_id) {
-        // A page that was still opening may have put down who was signed in before.
-        if (owner() === before) setOwner(me.user_id);
-        return;
-      }
+      if (isOthers()) tell((known) => (known === 'own' ? 'other' : known));
+      const isUser = ({ user_id }: User) => user_id === user.user_id;
+      const me = await askOwner(isUser).catch((error) => (statusOf(error) === 401 ? 'nobody' : undefined));
+      if (isSettled) return;
+      if (!me) return void (isOthers() && setTimeout(look, LOOK_MS));
+      if (me === 'nobody') return tell('none');
+      if (isUser(me)) return tell('own');
+      tell('other');
       isSettled = true;
       await sayDialog(
         `다른 창에서 ${me.nickname || me.user_id} 계정으로 로그인했어요. 이 창도 새로 불러옵니다.`,
       );
       isSettled = false;
-      location.reload();
+      // The user may have come back meanwhile.
+      if (await askOwner(isUser).then(isUser, () => false)) tell('own');
+      else location.reload();
     };
-    // Nobody's while somebody signs in: the session may still be the old one, which this page would put down again.
-    const onStorage = ({ key, newValue }: StorageEvent) => key === OWNER_KEY && newValue !== '' && look();
+    // Nobody's while somebody signs in. Without locks, the answer could still be the one before.
+    const onStorage = ({ key, newValue }: StorageEvent) =>
+      key === OWNER_KEY && (newValue || navigator.locks) && look();
     const onMessage = ({ data }: MessageEvent) =>
-      data?.type === 'qd:focus' && Date.now() - lookedAt > LOOK_MS && look();
+      (data?.type === SIGNED_OUT || (data?.type === 'qd:focus' && Date.now() - lookedAt > LOOK_MS)) && look();
     const onVisible = () => document.visibilityState === 'visible' && look();
     addEventListener('storage', onStorage);
     addEventListener('focus', look);
@@ -59,7 +68,7 @@ function useSameAccount(user: User | undefined, setEnded: (hasEnded: boolean) =>
       removeEventListener('message', onMessage);
       document.removeEventListener('visibilitychange', onVisible);
     };
-  }, [user, setEnded]);
+  }, [user, tell]);
 }
 
 interface SignedInProps {
@@ -75,7 +84,7 @@ interface SignedInProps {
  */
 export function SignedIn({ children, initialMode, onLogin }: SignedInProps) {
   const [user, setUser] = useState<User>();
-  const [hasEnded, setEnded] = useState(false);
+  const [session, setSession] = useState<Session>('own');
   const [asked, setAsked] = useState(false);
   useEffect(() => {
     let gone = false;
@@ -88,23 +97,27 @@ export function SignedIn({ children, initialMode, onLogin }: SignedInProps) {
       gone = true;
     };
   }, []);
-  useSameAccount(user, setEnded);
+  useSameAccount(user, setSession);
   if (!asked) return <Spinner />;
   const enter = (me: User) => {
     setUser(me);
-    setEnded(false);
+    setSession('own');
     onLogin?.();
   };
   return (
     <>
       {user && (
-        <div key={user.user_id} className="contents" inert={hasEnded}>
+        <div key={user.user_id} className="contents" inert={session !== 'own'}>
           {children(user, setUser)}
         </div>
       )}
-      {(!user || hasEnded) && (
+      {(!user || session !== 'own') && (
         <div className={user ? 'fixed inset-0 z-50 overflow-auto bg-page' : 'contents'}>
-          <LoginPanel onLogin={enter} hasEnded={user !== undefined} {...(initialMode && { initialMode })} />
+          {session === 'other' ? (
+            <Spinner />
+          ) : (
+            <LoginPanel onLogin={enter} hasEnded={user !== undefined} {...(initialMode && { initialMode })} />
+          )}
         </div>
       )}
     </>

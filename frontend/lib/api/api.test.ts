@@ -97,7 +97,7 @@ test('addresses are written as the service reads them', async () => {
 
 test('a generation is followed to its end', async () => {
   const running = { body: { job_id: 'j', state: 'running' } };
-  const done = serve(running, { status: 502 }, running, {
+  const done = serve(running, { status: 401 }, { status: 502 }, running, {
     body: { job_id: 'j', state: 'done', model_id: 'm', credits: 4, outputs: ['u'] },
   });
   expect(await settle(studioApi.runGeneration('m', {}))).toEqual({
@@ -105,7 +105,7 @@ test('a generation is followed to its end', async () => {
     credits: 4,
     outputs: ['u'],
   });
-  expect(done).toHaveLength(4);
+  expect(done).toHaveLength(5);
   expect(done[0]?.body).not.toHaveProperty('save');
 
   const endless = serve(running);

@@ -72,7 +72,8 @@ async function finishGenerationJob(
     try {
       job = await getGenerationJob(started.job_id);
     } catch (error) {
-      if (error instanceof ServiceError && [401, 403, 404].includes(error.status ?? 0))
+      // Whoever was signed out can come back, and then finds the page as it was.
+      if (error instanceof ServiceError && [403, 404].includes(error.status ?? 0))
         // Without a status: the job was paid for, and nobody may offer to start it again.
         throw new ServiceError('작업 상태를 볼 수 없습니다 — 다시 로그인한 뒤 라이브러리에서 확인해주세요.');
     }

@@ -34,11 +34,17 @@ const PATIENCE_MS = 30_000;
 /** What carries more, such as a picture, takes as long as its line needs. */
 const QUICKLY_SENT = 100_000;
 
-let isOthers = () => false;
+interface AccountWatch {
+  /** Whether the session has become another account's, which would pay for what this page does. */
+  isOthers(): boolean;
+  /** The service knows of no session any more. */
+  onSignedOut(): void;
+}
 
-/** Names what tells whether the session has become another account's, which would pay for what this page does. */
-export function watchAccount(isAnothers: () => boolean): void {
-  isOthers = isAnothers;
+let account: AccountWatch | undefined;
+
+export function watchAccount(watch: AccountWatch): void {
+  account = watch;
 }
 
 /**
@@ -46,7 +52,7 @@ export function watchAccount(isAnothers: () => boolean): void {
  * its line needs. Its beginning is awaited for no longer only when it comes `soon`.
  */
 export async function fetchWhole(address: string, init?: RequestInit, soon = false): Promise<Response> {
-  if (init?.method && init.method !== 'GET' && isOthers())
+  if (init?.method && init.method !== 'GET' && account?.isOthers())
     throw new ServiceError('로그인한 계정이 바뀌었어요 — 이 창을 새로 불러와 주세요.', 401);
   const patience = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -58,6 +64,8 @@ export async function fetchWhole(address: string, init?: RequestInit, soon = fal
   try {
     const response = await fetch(address, { ...init, signal: patience.signal });
     goOn();
+    // Whoever asks about the session itself knows what to do.
+    if (response.status === 401 && !address.startsWith('/api/auth/')) account?.onSignedOut();
     const pieces: BlobPart[] = [];
     const write = (piece: BlobPart) => {
       goOn();

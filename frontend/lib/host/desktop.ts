@@ -10,12 +10,19 @@ function isNamedByShell(): boolean {
 
 export const insideDesktop = location.origin === LOCAL_ORIGIN || isNamedByShell();
 
-/** Opens the sign-in page in the user's own browser; absent outside the desktop application. */
-export const startBrowserSignIn = insideDesktop
-  ? async (mode: string): Promise<void> => {
-      const response = await fetch(`/desktop/auth/start${mode === 'signup' ? '?mode=signup' : ''}`, {
-        method: 'POST',
-      });
-      if (!response.ok) throw new Error('브라우저를 열지 못했어요');
-    }
-  : undefined;
+/**
+ * Has the user sign in in their own browser, and gives what takes that session over once they are back: this page stays
+ * as it is.
+ */
+export async function signInByBrowser(mode: string, signal: AbortSignal): Promise<() => Promise<void>> {
+  const query = mode === 'signup' ? '?mode=signup' : '';
+  const { ok } = await fetch(`/desktop/auth/start${query}`, { method: 'POST' });
+  if (!ok) throw new Error('브라우저를 열지 못했어요');
+  const { path } = await (await fetch('/desktop/auth/return', { signal })).json();
+  return async () => {
+    const answer = await fetch(path, { redirect: 'manual' });
+    if (answer.type === 'opaqueredirect') return; // it leads to the Studio
+    const notice = new DOMParser().parseFromString(await answer.text(), 'text/html');
+    throw new Error(notice.querySelector('p')?.textContent ?? '');
+  };
+}

@@ -97,9 +97,11 @@ test('a film never goes to the library of whoever has signed in since', async ()
   const sending = vi.spyOn(window, 'fetch').mockImplementation(async () => Response.json([]));
   const film = { file: new Blob(['a']), name: '여행' };
   await opened.saveToTavoLibrary(film);
-  sending.mockClear();
-  localStorage.setItem('qd_run_owner', 'lee');
+  sending.mockClear().mockImplementation(async () => {
+    localStorage.setItem('qd_run_owner', 'lee'); // while the film is made ready
+    return Response.json([]);
+  });
   await expect(opened.saveToTavoLibrary(film)).rejects.toThrow('계정이 바뀌었어요');
-  expect(sending).not.toHaveBeenCalled();
+  expect(sending.mock.calls.filter(([, init]) => init)).toEqual([]);
   localStorage.removeItem('qd_run_owner');
 });

@@ -1,5 +1,6 @@
 /** The editor's door to the Studio: the window that may frame it, and the user's library. */
 import { readDataUrl } from '../lib/data-url.ts';
+import { SIGNED_OUT } from '../lib/host-contract.ts';
 import { preferencesStorage } from '../lib/preferences-storage.ts';
 
 /** Both are served from the same local origin; no other window is trusted, wherever the page was opened from. */
@@ -55,14 +56,14 @@ export async function saveToTavoLibrary(input: {
 }): Promise<void> {
   const { file, name, thumbnailDataUrl } = input;
   if (file.size > LARGEST_LIBRARY_FILE) throw new Error('파일이 너무 커서 라이브러리에 저장할 수 없어요.');
-  if (openedFor && getUser() !== openedFor)
-    throw new Error('로그인한 계정이 바뀌었어요 — 이 창을 새로 불러와 주세요.');
   const newest = await findNewest(name);
   const before = newestBefore.get(file);
   if (before === undefined) newestBefore.set(file, newest);
   else if (newest && newest > before && !ownItems.has(newest)) return;
   const rest = JSON.stringify({ name, thumbnail_data_url: thumbnailDataUrl });
   const data = await encodeBase64(file);
+  if (openedFor && getUser() !== openedFor)
+    throw new Error('로그인한 계정이 바뀌었어요 — 이 창을 새로 불러와 주세요.');
   const response = await fetch('/api/uploads/editor', {
     method: 'POST',
     credentials: 'include',
@@ -75,6 +76,7 @@ export async function saveToTavoLibrary(input: {
     ownItems.add(await findNewest(name));
     return;
   }
+  if (response.status === 401) window.top?.postMessage({ type: SIGNED_OUT }, tavoParentOrigin());
   const answer: unknown = await response.json().catch(() => null);
   const detail = typeof answer === 'object' && answer && 'detail' in answer ? answer.detail : null;
   throw new Error(typeof detail === 'string' && detail ? detail : `HTTP ${response.status}`);
