@@ -4,7 +4,8 @@ import { toySpeechModel } from './toy-models.ts';
 /**
  * Model hubs for tests in the browser, at `/toy-hub/NAME/`, where every repository holds the toy speech model.
  * It times words if the name says "words", and repeats itself without end if it says "stuck", or writes times
- * without words if it says "wordless". If it says "damaged", so is the first download of the encoder.
+ * without words if it says "wordless". If it says "open", its sentence never ends; if "damaged", the first download of
+ * the encoder is.
  * `/toy-hub/NAME/` itself lists what was asked for.
  */
 export function toyHub(): Plugin {

@@ -91,6 +91,7 @@ interface SpeechModel {
   readonly isStuck?: boolean;
   /** Between its times stands no word, but the name of a language. */
   readonly isWordless?: boolean;
+  /** Its sentence breaks off with the sound. */
   readonly isOpen?: boolean;
 }
 

@@ -25,8 +25,10 @@ def voxelize(model, size):
     model.data.remesh_voxel_size = size
     try:
         bpy.ops.object.voxel_remesh()
-    except RuntimeError:
-        # Blender 5 calls that an error, and keeps the faces.
+    except RuntimeError as error:
+        # So says Blender 5 when nothing is left, and keeps the faces.
+        if "failed to create mesh" not in str(error):
+            raise
         model.data.clear_geometry()
 
 

@@ -62,7 +62,7 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
     ],
   },
   {
-    what: 'a window ends with a long pause',
+    what: 'a window ends with a long pause, and a short one parts no sentence',
     speech: [
       [10, 20],
       [21, 30],
@@ -72,10 +72,8 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
     answers: [[say('A', 0, 20.7)], [say('B', 0, 12.7)]],
     windows: [20.7, 12.7],
     said: [
-      ['A', 9.7, 20.3],
-      ['A', 20.7, 30.3],
-      ['B', 32.7, 35.3],
-      ['B', 35.7, 45.3],
+      ['A', 9.7, 30.3],
+      ['B', 32.7, 45.3],
     ],
   },
   {
@@ -119,7 +117,7 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
     ],
   },
   {
-    what: 'a sentence that was given the time of the next one is heard again, and so is that one',
+    what: 'a sentence that was given the time of the next one is heard again with it',
     speech: [
       [10, 13],
       [14, 18],
@@ -128,10 +126,9 @@ test.for<{ what: string; speech: Span[]; answers: Sentence[][]; windows: number[
     ],
     answers: [
       [say('A', 0, 8.7, 3), say('C', 10.7, 19.3), say('D', 21.3, 29.9)],
-      [say('A', 0, 3.6)],
-      [say('B', 0, 4.6)],
+      [say('A', 0, 3.6), say('B', 4.1, 8.7)],
     ],
-    windows: [29.9, 3.6, 4.6],
+    windows: [29.9, 8.7],
     said: [
       ['A', 9.7, 13.3],
       ['B', 13.7, 18.3],

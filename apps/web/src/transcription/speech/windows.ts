@@ -58,8 +58,8 @@ export function joinPieces(audio: Float32Array, pieces: readonly Span[]): Float3
 }
 
 /**
- * When it is said in the whole sound: a sentence or word of the window. A model may write one sentence though a long
- * pause lies in it, so each piece gets its share of the words.
+ * When it is said in the whole sound: a sentence or word of the window. Each piece gets its share of the words. A model
+ * may write one sentence though a long pause lies in it, which then parts it.
  */
 export function placeIn(pieces: readonly Span[], one: TranscriptionSegment): TranscriptionSegment[] {
   const said = layOut(pieces).flatMap(({ at, ...piece }) => {
@@ -67,14 +67,20 @@ export function placeIn(pieces: readonly Span[], one: TranscriptionSegment): Tra
     return overlap([piece], { start: one.start + shift, end: one.end + shift });
   });
   const words = one.text.split(/(?=\s\S)/).flatMap(splitUnspaced);
+  const placed: TranscriptionSegment[] = [];
   let chars = 0;
-  return said.flatMap((part) => {
-    chars += (one.text.length * lengthOf([part])) / lengthOf(said);
+  for (const { start, end } of said) {
+    chars += (one.text.length * (end - start)) / lengthOf(said);
     let text = '';
     while (words[0] && words[0].length / 2 < chars) {
       chars -= words[0].length;
       text += words.shift();
     }
-    return text ? [{ ...part, text }] : [];
-  });
+    if (!text) continue;
+    const last = placed.at(-1);
+    if (last && start - last.end < QUIET.most)
+      placed.splice(-1, 1, { text: last.text + text, start: last.start, end });
+    else placed.push({ text, start, end });
+  }
+  return placed;
 }
