@@ -118,8 +118,9 @@ function removeTime(
 ): SceneTracks {
   const clip = findElementInSceneTracks({ tracks, ...ref });
   if (!clip) return tracks;
-  const cuts = invertRanges({ ranges: keptRanges, totalSeconds: secondsOf(clip) });
-  const spans = cuts.map((range) => toSpan(range, clip));
+  const spans = invertRanges({ ranges: keptRanges, totalSeconds: secondsOf(clip) }).map((range) =>
+    toSpan(range, clip),
+  );
   const timeAfter = (time: MediaTime): MediaTime =>
     spans.reduce(
       (left, { from, to }) => left - clamp({ value: time - clip.startTime, min: from, max: to }) + from,
@@ -134,8 +135,9 @@ function removeTime(
     if (duration === element.duration) return [{ ...element, startTime }];
     if (duration === 0) return [];
     if (isHeardWith(clip, element)) {
-      const later = (clip.startTime - element.startTime) / TICKS_PER_SECOND;
-      const ranges = cuts.map(({ start, end }) => ({ start: start + later, end: end + later }));
+      // From the rounded spans, or a piece could reach into the next clip by a tick.
+      const secondsAt = (time: MediaTime) => (clip.startTime + time - element.startTime) / TICKS_PER_SECOND;
+      const ranges = spans.map(({ from, to }) => ({ start: secondsAt(from), end: secondsAt(to) }));
       return buildKeptPieces({
         element: { ...element, startTime },
         keptRanges: invertRanges({ ranges, totalSeconds: secondsOf(element) }),
