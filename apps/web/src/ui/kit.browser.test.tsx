@@ -98,7 +98,7 @@ test('pressing a toast leaves an open dialog open; pressing beside the dialog cl
   );
   toast.error('저장하지 못했어요', { action: { label: '다시', onClick: retry }, duration: 60_000 });
   await button('다시').click();
-  expect(retry).toHaveBeenCalledOnce();
+  await waitFor(() => expect(retry).toHaveBeenCalledOnce());
   expect(closed).not.toHaveBeenCalled();
   await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } });
   await waitFor(() => expect(closed).toHaveBeenCalledWith(false));
