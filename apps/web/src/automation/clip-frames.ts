@@ -37,10 +37,12 @@ export async function withClipFrames<Result>(
           : freezeSourceTime / TICKS_PER_SECOND;
       const frame = await videoCache.getFrameAt({ ...reader, ...source, time: sourceSeconds });
       if (!frame) return null;
-      const { videoFrame, canvas, width, height, timestamp, duration } = frame;
+      const { width, height, timestamp, duration } = frame;
       const start = timestamp - (source.firstTimestamp ?? 0);
       return {
-        ...{ picture: videoFrame ?? canvas, width, height },
+        // Only asked for where it is needed: the canvas is drawn then.
+        picture: frame.videoFrame ?? frame.canvas,
+        ...{ width, height },
         start: toClipSeconds(forwards, start),
         end: toClipSeconds(forwards, start + duration),
       };

@@ -54,6 +54,20 @@ test('each piece goes on with the keyframes where its range lay', () => {
   );
 });
 
+test('fades stay at both ends of what is left', () => {
+  const fades = [key(0, 0, { id: 'tavo-anim-in-1-fade' }), key(seconds(1), 1, { id: 'tavo-anim-in-2-fade' })];
+  const ends = [
+    key(seconds(9), 1, { id: 'tavo-anim-out-1-fade' }),
+    key(seconds(10), 0, { id: 'tavo-anim-out-2-fade' }),
+  ];
+  const animations = { opacity: { keys: [...fades, ...ends] } };
+  const pieces = buildKeptPieces({ element: clip('a', { from: 3, to: 13 }, { animations }), keptRanges });
+  const valueAt = (piece: TrackElement | undefined, time: number) =>
+    getChannelValueAtTime({ channel: piece?.animations?.opacity as LeafChannel, time, fallbackValue: 1 });
+  expect([0, 0.5, 1].map((time) => valueAt(pieces[0], seconds(time)))).toEqual([0, 0.5, 1]);
+  expect([0, 1, 1.5, 2].map((time) => valueAt(pieces[2], seconds(time)))).toEqual([1, 1, 0.5, 0]);
+});
+
 test('pieces of ranges that touch fill the clip to the tick, at any speed', () => {
   const element = clip('a', { from: 0, to: 10 }, { retime: { rate: 1.37, maintainPitch: false } });
   const ranges = Array.from({ length: 70 }, (_, index) => ({ start: index / 7, end: (index + 1) / 7 }));

@@ -1,12 +1,14 @@
 import { TracksCommand } from '../editor/command.ts';
 import { clamp } from '../lib/numbers.ts';
 import { generateUUID } from '../lib/uuid.ts';
+import { isEntranceKey, isExitKey } from '../model/animation/key-names.ts';
+import { type KeyChange, mapAnimationKeys } from '../model/animation/keyframes.ts';
 import { splitAnimationsAtTime } from '../model/animation/split.ts';
 import type { ElementAnimations } from '../model/animation/types.ts';
 import { hasMediaId, isRetimableElement } from '../model/elements/kinds.ts';
 import { getTrimsOfPart } from '../model/elements/source-span.ts';
 import type { ElementRef, TrackElement } from '../model/elements/types.ts';
-import { applyElementUpdate } from '../model/elements/update.ts';
+import { applyElementUpdate, withAnimations } from '../model/elements/update.ts';
 import {
   findElementInSceneTracks,
   findTrackInSceneTracks,
@@ -45,7 +47,8 @@ export function buildKeptPieces(input: {
 }): TrackElement[] {
   const { element, keptRanges } = input;
   const spans = keptRanges.map((range) => toSpan(range, element)).filter(({ from, to }) => from < to);
-  const animations = sliceAnimations(element, { from: 0, to: element.duration }, spans);
+  const whole = { from: 0, to: element.duration };
+  const animations = sliceAnimations(keepEnds(element, spans), whole, spans);
   const { transitionOut: _lost, ...common } = { transitionOut: undefined, ...element };
   let end = element.startTime;
   return spans.map(({ from, to }, index) => {
@@ -60,6 +63,18 @@ export function buildKeptPieces(input: {
       animations: animations[index],
     };
   });
+}
+
+/** An entrance begins with the first piece, and an exit ends with the last, as when a clip is trimmed. */
+function keepEnds(element: TrackElement, spans: readonly Span[]): TrackElement {
+  const { animations, duration } = element;
+  const { from = 0 } = spans[0] ?? {};
+  const { to = duration } = spans.at(-1) ?? {};
+  const move: KeyChange = (key, index, keys) => {
+    if (isEntranceKey(key, index, keys)) return { ...key, time: key.time + from };
+    return isExitKey(key, index, keys) ? { ...key, time: key.time + to - duration } : key;
+  };
+  return withAnimations(element, animations && mapAnimationKeys(animations, move));
 }
 
 type Animations = ElementAnimations | undefined;

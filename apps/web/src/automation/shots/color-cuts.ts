@@ -86,21 +86,41 @@ export interface TimedFrame {
   readonly end: number;
 }
 
-/** The frame with which the new shot begins: of those between two samples, the one that differs most from the last. */
-export async function findFirstFrame(input: {
-  /** The last sample of the old shot, and the first of the new one. */
-  from: number;
-  cut: number;
+const SAMPLE_SECONDS = 0.2;
+/** Some frames claim to have no length, and are shown until the next. */
+const SHORTEST_FRAME_SECONDS = 0.008;
+
+interface Sample extends FrameSignature {
+  /** The frame that differs most from the one before it, of those since the last sample, begins here. */
+  readonly changeTime: number;
+}
+
+/** Looks at every frame: a decoder takes much longer to go back for those around a cut. */
+export async function readSamples(input: {
+  durationSeconds: number;
   readFrame: (time: number) => Promise<TimedFrame | null>;
-}): Promise<number> {
-  const { from, cut, readFrame } = input;
-  let best = { time: cut, distance: 0 };
-  for (let last = await readFrame(from); last && last.end <= cut + TOUCH_SECONDS; ) {
-    const next = await readFrame(last.end + TOUCH_SECONDS);
-    if (!next || next.signature.time <= last.signature.time) break;
-    const distance = distanceOf(last.signature, next.signature);
-    if (distance > best.distance) best = { time: next.signature.time, distance };
-    last = next;
+}): Promise<Sample[]> {
+  const { durationSeconds, readFrame } = input;
+  const samples: Sample[] = [];
+  let last: FrameSignature | null = null;
+  let change = { time: 0, distance: 0 };
+  let index = 0;
+  for (let time = 0; time < durationSeconds; ) {
+    const frame = await readFrame(time);
+    if (!frame) {
+      time += SAMPLE_SECONDS;
+      continue;
+    }
+    const { signature } = frame;
+    const end = Math.max(frame.end, time + SHORTEST_FRAME_SECONDS);
+    const distance = last ? distanceOf(last, signature) : 0;
+    if (distance > change.distance) change = { time: signature.time, distance };
+    for (; index * SAMPLE_SECONDS < Math.min(end - TOUCH_SECONDS, durationSeconds); index++) {
+      samples.push({ ...signature, time: index * SAMPLE_SECONDS, changeTime: change.time });
+      change = { time: end, distance: 0 };
+    }
+    last = signature;
+    time = end + TOUCH_SECONDS;
   }
-  return best.time;
+  return samples;
 }

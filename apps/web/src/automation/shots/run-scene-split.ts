@@ -6,10 +6,9 @@ import { type ClipSource, type ClipToolInput, isFilm, runClipJob } from '../clip
 import { mirrored, secondsOf } from '../clip-time.ts';
 import { SplitScenesCommand } from '../cut-clip.ts';
 import { createShrinker } from '../shrinker.ts';
-import { type FrameSignature, findFirstFrame, findSceneCuts, toSignature } from './color-cuts.ts';
+import { findSceneCuts, readSamples, toSignature } from './color-cuts.ts';
 import { cutsToRanges } from './shot-ranges.ts';
 
-const DEFAULT_SAMPLE_SECONDS = 0.2;
 const SIGNATURE_WIDTH = 32;
 const SIGNATURE_HEIGHT = 18;
 
@@ -67,17 +66,8 @@ async function detectColorCuts(durationSeconds: number, readFrame: ReadFrame): P
     const frame = await readFrame({ time });
     return frame && { ...frame, signature: toSignature(frame.start, (await shrink(frame.picture)).data) };
   };
-  const frames: FrameSignature[] = [];
-  for (let index = 0; index * DEFAULT_SAMPLE_SECONDS < durationSeconds; index++) {
-    const time = index * DEFAULT_SAMPLE_SECONDS;
-    const frame = await read(time);
-    if (frame) frames.push({ ...frame.signature, time });
-  }
-  if (frames.length < 2) return null;
-  const cuts: number[] = [];
-  for (const cut of findSceneCuts({ frames })) {
-    const from = frames.findLast(({ time }) => time < cut)?.time ?? cut;
-    cuts.push(await findFirstFrame({ from, cut, readFrame: read }));
-  }
-  return cuts;
+  const samples = await readSamples({ durationSeconds, readFrame: read });
+  if (samples.length < 2) return null;
+  const cuts = new Set(findSceneCuts({ frames: samples }));
+  return samples.filter(({ time }) => cuts.has(time)).map(({ changeTime }) => changeTime);
 }

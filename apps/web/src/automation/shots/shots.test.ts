@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findFirstFrame, findSceneCuts, rgbToHsv, toSignature } from './color-cuts.ts';
+import { findSceneCuts, readSamples, rgbToHsv, toSignature } from './color-cuts.ts';
 import { pickCuts } from './model-cuts.ts';
 import { cutsToRanges } from './shot-ranges.ts';
 
@@ -20,7 +20,10 @@ test.for([0.64, 0.72, 0.8])('a cut at %s s between two samples is found to the f
     const grey = frame / 25 < change ? 20 + frame : 200 - frame;
     return { signature: toSignature(frame / 25, [grey, grey, grey, 255]), end: (frame + 1) / 25 };
   };
-  expect(await findFirstFrame({ from: 0.6, cut: 0.8, readFrame })).toBe(change);
+  const samples = await readSamples({ durationSeconds: 1.5, readFrame });
+  expect(samples.map(({ time }) => time)).toEqual([0, 1, 2, 3, 4, 5, 6, 7].map((index) => index * 0.2));
+  expect(findSceneCuts({ frames: samples })).toEqual([0.8]);
+  expect(samples[4]?.changeTime).toBe(change);
 });
 
 test('hue runs round a circle', () => {

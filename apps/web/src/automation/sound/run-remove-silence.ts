@@ -21,16 +21,21 @@ export const runRemoveSilence = ({ editor, element, mediaFile }: ClipToolInput):
       if (ranges.length === 0) {
         return toast('무음 구간이 없어요', { description: '0.4초 넘게 -40dB 아래로 조용한 곳을 찾아요' });
       }
-      // What the padding leaves at the two ends of a silent file is no sound.
-      const isAllSilent = withinClip(clip, findSilentRanges({ summary, paddingSeconds: 0 })).some(
-        ({ start, end }) => end - start >= secondsOf(clip) - SLACK_SECONDS,
+      // At the two ends of a clip, what the padding leaves is no sound.
+      const soundEnd = summary.amplitudes.length * (summary.bucketSize / summary.sampleRate);
+      const pauses = findSilentRanges({ summary, paddingSeconds: 0 }).map(({ start, end }) => ({
+        start,
+        end: end < soundEnd ? end : end + SLACK_SECONDS,
+      }));
+      const silent = withinClip(clip, pauses);
+      const keptRanges = invertRanges({ ranges, totalSeconds: secondsOf(clip) }).filter(
+        (kept) => !silent.some(({ start, end }) => start <= kept.start && kept.end <= end),
       );
-      if (isAllSilent) return toast('클립 전체가 무음이라 지우지 않았어요');
-      const keptRanges = invertRanges({ ranges, totalSeconds: secondsOf(clip) });
+      if (keptRanges.length === 0) return toast('클립 전체가 무음이라 지우지 않았어요');
       editor.command.execute({
         command: new RemoveSilenceCommand({ trackId, elementId: clip.id, keptRanges }),
       });
-      const removed = ranges.reduce((sum, { start, end }) => sum + end - start, 0);
+      const removed = keptRanges.reduce((left, { start, end }) => left - (end - start), secondsOf(clip));
       toast(`무음 ${ranges.length}곳을 지웠어요 — ${removed.toFixed(1)}초 짧아짐`);
     },
   });

@@ -84,6 +84,14 @@ test.for([
   expect(editor.scenes.getActiveScene().tracks).toBe(tracks);
 });
 
+test('of the quiet before and after a talk, no moment is left over as a clip of its own', async () => {
+  const sound = toneBuffer({ frequencies: [0, 220, 220, 0] });
+  const { editor, press, told } = await openWith(await filmFile({ frames: 121, sound }), 121 / 30);
+  await press('무음 구간 제거');
+  expect(spansOf(editor)).toEqual(near([0, 2.16], [2.16, 3.16]));
+  expect(told()).toEqual(['무음 2곳을 지웠어요 — 1.9초 짧아짐']);
+});
+
 test.for([0.7, 1.1])('what was cut out is not found again, at speed %s', async (rate) => {
   const retime = { rate, maintainPitch: false };
   const { editor, press, told } = await openWith(await talk(), 9, { retime });
