@@ -70,9 +70,10 @@ function keepEnds(element: TrackElement, spans: readonly Span[]): TrackElement {
   const { animations, duration } = element;
   const { from = 0 } = spans[0] ?? {};
   const { to = duration } = spans.at(-1) ?? {};
+  const within = (time: MediaTime) => clamp({ value: time, min: from, max: to });
   const move: KeyChange = (key, index, keys) => {
-    if (isEntranceKey(key, index, keys)) return { ...key, time: key.time + from };
-    return isExitKey(key, index, keys) ? { ...key, time: key.time + to - duration } : key;
+    if (isEntranceKey(key, index, keys)) return { ...key, time: within(key.time + from) };
+    return isExitKey(key, index, keys) ? { ...key, time: within(key.time + to - duration) } : key;
   };
   return withAnimations(element, animations && mapAnimationKeys(animations, move));
 }
