@@ -23,13 +23,3 @@ export function tellHost(message: HostMessage): boolean {
 
 export const openTool = (request: Omit<OpenRequest, 'type'>): boolean =>
   tellHost({ type: 'qd:open', ...request });
-
-/** What the Canvas shows by now: the address follows, so that a reload and the way back lead there. */
-export function tellPlace(wf: string, runId: string): void {
-  if (!tellHost({ type: 'qd:place', wf, runId }))
-    history.replaceState(
-      null,
-      '',
-      `?${new URLSearchParams({ embed: '1', wf, ...(runId && { rid: runId }) })}`,
-    );
-}
