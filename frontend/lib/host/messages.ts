@@ -1,9 +1,10 @@
 /** What a page in a tool frame tells the host. */
+import type { SIGNED_OUT } from './editor.ts';
 import type { OpenRequest } from './open-request.ts';
 
 type HostMessage =
   | OpenRequest
-  | { type: 'qd:credit' | 'qd:focus' | 'qd:close' }
+  | { type: 'qd:credit' | 'qd:focus' | 'qd:close' | typeof SIGNED_OUT }
   | { type: 'qd:title'; title: string }
   | { type: 'qd:dirty'; dirty: boolean }
   | ({ type: 'qd:place' } & Pick<OpenRequest, 'rsid' | 'wf' | 'runId' | 'step' | 'model'>)
