@@ -24,7 +24,7 @@ async function started({
     resources: '',
     argv,
     startServer: server,
-    isForNoWindow: () => false,
+    takeReturn: () => false,
     cleanupOld() {},
     shutdown,
   });
@@ -63,7 +63,7 @@ test('a window that never paints is shown after ten seconds, unless a second sta
     resources: '',
     argv: [],
     startServer: async () => 1,
-    isForNoWindow: () => false,
+    takeReturn: () => false,
     cleanupOld() {},
     shutdown() {},
   };

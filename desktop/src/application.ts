@@ -11,8 +11,8 @@ export interface ApplicationParts {
   /** This start's command line. */
   argv: readonly string[];
   startServer(): Promise<number>;
-  /** Whether a link's path changes nothing in an open window. */
-  isForNoWindow(path: string): boolean;
+  /** Takes a link's path where an open window need not load it, and tells whether it did. */
+  takeReturn(path: string): boolean;
   cleanupOld(): void;
   shutdown(): void;
 }
@@ -20,7 +20,7 @@ export interface ApplicationParts {
 /** The application's life: one instance, one main window that outlives its close button, a tray, links, and the quit. */
 export function createApplication(
   runtime: DesktopRuntime,
-  { resources, argv, startServer, isForNoWindow, cleanupOld, shutdown }: ApplicationParts,
+  { resources, argv, startServer, takeReturn, cleanupOld, shutdown }: ApplicationParts,
 ) {
   let mainWin: AppWindow | undefined;
   /** The window being made: whoever needs one meanwhile joins it. */
@@ -119,7 +119,7 @@ export function createApplication(
   function startedAgain(args: string[]): void {
     const path = linkPath(args);
     if (path && !liveWindow()) secondStart = path;
-    else if (path && !isForNoWindow(path)) loadPath(path);
+    else if (path && !takeReturn(path)) loadPath(path);
     showMain();
   }
 
@@ -130,7 +130,7 @@ export function createApplication(
       pendingDeep = path;
       return;
     }
-    if (path && !isForNoWindow(path)) loadPath(path);
+    if (path && !takeReturn(path)) loadPath(path);
     window.show();
     window.focus();
   }

@@ -27,7 +27,7 @@ blender.setOpsDir(join(holderOf('blender-ops'), 'blender-ops'));
 // application's own may be that of its package or, without its blank, that of the product.
 runtime.userAgent = runtime.userAgent.replace(/ (tavo-labs-desktop|tavolabs|electron)\/[\d.]+/gi, '');
 
-const { authStart, authReturn, authFinish, isForNoWindow } = createSignIn(runtime);
+const { authStart, authReturn, authFinish, takeReturn } = createSignIn(runtime);
 const { dialog, shell, clipboard, fetch } = runtime;
 goAsBrowser(runtime.findProxies);
 
@@ -45,7 +45,7 @@ const application = createApplication(runtime, {
       models: (req, res, url) =>
         blender.handle(req, res, url, { json, serveStatic, dialog, shell, getWin: application.getWin }),
     }),
-  isForNoWindow,
+  takeReturn,
   cleanupOld: blender.cleanupOld,
   shutdown: blender.shutdown,
 });

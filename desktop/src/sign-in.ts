@@ -105,14 +105,17 @@ export function createSignIn({
     res.on('close', () => waiting.delete(res));
   }
 
-  /** Whether an open window need not load this path, and lose its work: a page waits for it, or it has signed in before. */
-  function isForNoWindow(path: string): boolean {
+  /**
+   * Hands the path by which the browser comes back to the pages that wait for it. True when an open window need not load
+   * it, and lose its work: also where that link has signed the user in before.
+   */
+  function takeReturn(path: string): boolean {
     if (!path.startsWith(AUTH_FINISH)) return false;
     for (const res of waiting) json(res, 200, { path });
     return waiting.size > 0 || !existsSync(authFlowFile);
   }
 
-  return { readAuthFlow, authStart, authFinish, authReturn, isForNoWindow };
+  return { readAuthFlow, authStart, authFinish, authReturn, takeReturn };
 }
 
 function exchange(code: string, verifier: string) {

@@ -5,8 +5,8 @@
 import { uniqueText } from '../../lib/base/text.ts';
 import type { StudioTool } from '../../lib/host/tools.ts';
 import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
-import { isEditorBusy, restEditor } from '../../lib/ui/leaving.ts';
 import { followOrders } from './credits.ts';
+import { isEditorBusy, restEditor } from './editor.ts';
 
 /** Of more, the longest unseen go. */
 const MOST_UNSEEN = 8;
@@ -54,16 +54,17 @@ const isNeeded = (frame: HTMLIFrameElement) =>
 /** The page that a link leads to: of a tool's pages with all that the place names, the one that was seen last. */
 function pageAt(place: string, tool: string): HTMLIFrameElement | undefined {
   const names = [...namesAt(place)];
-  // The Canvas and the windows of its nodes add to what the others show: there, a new page reads what is there by now.
+  const isThere = ({ dataset }: HTMLIFrameElement) => {
+    const its = namesAt(dataset.place);
+    // A Canvas is there for every round of its workflow.
+    const isSame = ([name, value]: [string, string]) =>
+      its.get(name) === value || (tool === 'canvas' && name === 'rid');
+    return dataset.tool === tool && names.every(isSame);
+  };
+  // The Canvas and the windows of its nodes add to what the others show: a new page reads what is there by now. But it
+  // would lack what a page that was left has yet to send or to save.
   const isShared = names.some(([name, value]) => name === 'rid' || value.startsWith('wr_'));
-  return toolFrames().find((frame) => {
-    const its = namesAt(frame.dataset.place);
-    const isAt = names.every(
-      ([name, value]) => its.get(name) === value || (tool === 'canvas' && name === 'rid'),
-    );
-    // But on a second page of a workflow, what was changed on the first would be lacking.
-    return frame.dataset.tool === tool && isAt && (!isShared || !frame.inert || isNeeded(frame));
-  });
+  return toolFrames().find((frame) => isThere(frame) && (!isShared || !frame.inert || isNeeded(frame)));
 }
 
 async function makeRoom(): Promise<void> {

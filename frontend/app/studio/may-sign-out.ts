@@ -1,7 +1,7 @@
 import { wait } from '../../lib/api/request.ts';
 import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
 import { confirmDialog } from '../../lib/ui/dialogs.ts';
-import { isEditorBusy, restEditor } from '../../lib/ui/leaving.ts';
+import { isEditorBusy, restEditor } from './editor.ts';
 import { isSending, toolFrames } from './frames.ts';
 
 const hasUnsent = () =>

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { isFinal, reasonOf, statusOf, type User } from '../api/index.ts';
 import { wait } from '../api/request.ts';
+import { SIGNED_OUT } from '../host/editor.ts';
 import { tellHost } from '../host/messages.ts';
 import { isPutAway } from '../host/sending.ts';
 import { sayDialog } from '../ui/dialogs.ts';
@@ -17,7 +18,7 @@ export async function findUser(): Promise<User | undefined> {
   try {
     return await askOwner();
   } catch (error) {
-    const isAwaited = statusOf(error) === 401 && isEmbedded() && tellHost({ type: 'qd:focus' });
+    const isAwaited = statusOf(error) === 401 && isEmbedded() && tellHost({ type: SIGNED_OUT });
     if (isFinal(error) && !isAwaited) return undefined;
     // Nobody would read it while another tool is shown.
     if (isAwaited || isPutAway()) await wait(1000);

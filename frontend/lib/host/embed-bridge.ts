@@ -29,7 +29,7 @@ export function useEmbedBridge(): void {
       follow();
       observer.observe(root, { attributes: true, attributeFilter: ['data-theme'] });
     }
-    // While the host's page is observed, it keeps this one in memory, even when another tool has taken its place.
+    // While the host's page is observed, it keeps this one in memory, even once its frame has gone.
     const end = () => observer.disconnect();
     addEventListener('pagehide', end);
     // The browser's way back may show this page as it was.

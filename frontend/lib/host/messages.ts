@@ -1,9 +1,10 @@
 /** What a page in a tool frame tells the host. */
+import type { SIGNED_OUT } from './editor.ts';
 import type { OpenRequest } from './open-request.ts';
 
 type HostMessage =
   | OpenRequest
-  | { type: 'qd:credit' | 'qd:focus' | 'qd:close' }
+  | { type: 'qd:credit' | 'qd:focus' | 'qd:close' | typeof SIGNED_OUT }
   | { type: 'qd:title'; title: string }
   | { type: 'qd:dirty'; dirty: boolean }
   | ({ type: 'qd:place' } & Pick<OpenRequest, 'rsid' | 'wf' | 'runId' | 'step' | 'model'>)
@@ -23,13 +24,3 @@ export function tellHost(message: HostMessage): boolean {
 
 export const openTool = (request: Omit<OpenRequest, 'type'>): boolean =>
   tellHost({ type: 'qd:open', ...request });
-
-/** What the Canvas shows by now: the address follows, so that a reload and the way back lead there. */
-export function tellPlace(wf: string, runId: string): void {
-  if (!tellHost({ type: 'qd:place', wf, runId }))
-    history.replaceState(
-      null,
-      '',
-      `?${new URLSearchParams({ embed: '1', wf, ...(runId && { rid: runId }) })}`,
-    );
-}

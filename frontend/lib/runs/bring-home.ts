@@ -54,8 +54,11 @@ const isLost = (order: Order, error: unknown) =>
 /** What no page has shown to its user is kept for whoever comes back to it. */
 function settle(order: Order, error: unknown, isShown: boolean): void {
   if (!isOurs(order) || !isLost(order, error)) return;
-  if (isShown && !isPutAway()) forgetOrder(order);
-  else if (isShown) addEventListener('focus', () => forgetOrder(order), { once: true }); // when it is seen
+  if (isShown && !isPutAway()) {
+    forgetOrder(order);
+    return;
+  }
+  if (isShown) addEventListener('focus', () => forgetOrder(order), { once: true }); // when it is seen
   if (!isUnanswered(error)) changeOrder(order, { failure: reasonOf(error) });
 }
 

@@ -43,24 +43,14 @@ export async function nextStep(
   return committed ? nextStep(workflow, runId, committed, index + 1) : null;
 }
 
-const autorunKey = (query: URLSearchParams) => `qd_autorun_${query.get('rk')}`;
-
-/** Whether a page with this address is to run by itself, and has not begun to. */
-export function hasToRun(query: URLSearchParams): boolean {
-  if (query.get('run') !== '1' || !/^[a-z0-9]{1,16}$/.test(query.get('rk') ?? '')) return false;
-  try {
-    return sessionStorage.getItem(autorunKey(query)) === null;
-  } catch {
-    return false;
-  }
-}
-
 /** True once for each key in this tab, so that loading a page again pays for nothing twice. */
 export function claimAutorun(query: URLSearchParams): boolean {
-  if (!hasToRun(query)) return false;
+  const key = query.get('rk') ?? '';
+  if (query.get('run') !== '1' || !/^[a-z0-9]{1,16}$/.test(key)) return false;
   try {
-    sessionStorage.setItem(autorunKey(query), '1');
-    return true;
+    const isFirst = sessionStorage.getItem(`qd_autorun_${key}`) === null;
+    sessionStorage.setItem(`qd_autorun_${key}`, '1');
+    return isFirst;
   } catch {
     return false;
   }

@@ -1,7 +1,7 @@
 import { EndlessJob, isUnanswered, reasonOf, statusOf } from '../../../lib/api/index.ts';
 import type { ChatMessage } from '../../../lib/chat/transcript.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
-import { beginSending } from '../../../lib/host/sending.ts';
+import { beginSending, tellUnseen } from '../../../lib/host/sending.ts';
 import { bringHome } from '../../../lib/runs/bring-home.ts';
 import { forgetOrder, type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
 import type { Params } from '../rules/models.ts';
@@ -12,15 +12,19 @@ import { change, ensureSession, showError, whileBusy, workspace } from './worksp
 /** Until the service has answered, only this page knows of a call. */
 let endSending: ReturnType<typeof beginSending> = () => {};
 
-/** The last result on its way to its node. Until it is there the page is busy: the next step's tool would cut it short. */
-let homecoming: Awaited<ReturnType<typeof bringHome>>['home'];
+const NOT_FILED = '결과를 워크플로우 폴더로 옮기지 못했습니다 — 라이브러리 받은함에서 찾을 수 있어요.';
 
 async function follow(order: Order) {
   const { result, home } = await bringHome(order, (jobState) => {
     endSending();
     change({ jobState });
   });
-  homecoming = home;
+  // The page stays, so nobody has to wait for that.
+  void home?.then((found) => {
+    if (found?.isFiled !== false) return;
+    showError(NOT_FILED);
+    tellUnseen(NOT_FILED);
+  });
   return result;
 }
 
@@ -33,7 +37,7 @@ export async function runJob(model_id: string, params: Params, chat?: readonly C
   return follow(placeOrder(job, made && { ...made, ...(said && { chat: said }) }));
 }
 
-const inSession = (session: string, orders = openOrders()) =>
+export const inSession = (session: string, orders: readonly Order[] = openOrders()) =>
   orders.filter(({ session_id }) => session && session_id === session);
 
 /** Waits for what pages that have gone, and other windows, have asked for in a session, but never twice for what doesn't end. */
@@ -75,19 +79,12 @@ export function duringCall(call: () => Promise<void>): Promise<void> {
   ensureSession(); // at once: a reload may follow, and leads there
   return whileBusy(() => {
     endSending = beginSending();
-    homecoming = undefined;
-    return endOf(call).finally(() => {
+    return call().finally(() => {
       endSending(workspace().error);
       change({ jobState: '', pending: undefined });
       tellHost({ type: 'qd:credit' });
     });
   });
-}
-
-async function endOf(call: () => Promise<void>): Promise<void> {
-  await call();
-  if ((await homecoming)?.isFiled === false)
-    showError('결과를 워크플로우 폴더로 옮기지 못했습니다 — 라이브러리 받은함에서 찾을 수 있어요.');
 }
 
 export function failureText(what: string, error: unknown): string {

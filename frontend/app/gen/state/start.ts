@@ -27,7 +27,7 @@ import { isToolFile } from '../rules/tiles.ts';
 import { bind, chatIn, judgeRunRequest, type RunBinding, stepSession } from './binding.ts';
 import { chatFrom } from './chat.ts';
 import { resumeJob, submitGeneration } from './generate.ts';
-import { takeUpJobs } from './job.ts';
+import { inSession, takeUpJobs } from './job.ts';
 import { change, selectModel, setParams, showError, workspace } from './workspace.ts';
 
 /** A generation to go on from, with the items of its session when they were read already. */
@@ -160,7 +160,7 @@ async function openRequest(request: PageRequest, orders: readonly Order[]) {
   const hasBegun = Boolean(found || chat);
   const wanted =
     binding && run && !hasBegun ? asStep(request, stepOf(binding.node, binding.step, run)) : request;
-  const order = orders.find(({ session_id }) => session && session_id === session);
+  const [order] = inSession(session, orders);
   if (found) await restore(found);
   else if (binding || (!session && !reuse)) beginAnew(wanted);
   else if (order) goOnFrom(order);
@@ -169,6 +169,7 @@ async function openRequest(request: PageRequest, orders: readonly Order[]) {
   // What the address prepares for a step has been used once the step has results.
   if (!found || !accepted) applyRequest(wanted);
   if (binding) bind(binding);
+  if (!workspace().session && !request.prepared) await takeUpLostSession(orders);
   return { binding, hasBegun, prompt: wanted.prompt };
 }
 
@@ -191,11 +192,7 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   change({ tab, prompt, ready: tab === 'library' });
   if (tab === 'library') return;
   const orders = openOrders();
-  const opened = await orFail(async () => {
-    const what = await openRequest(request, orders);
-    if (!workspace().session && !request.prepared) await takeUpLostSession(orders);
-    return what;
-  });
+  const opened = await orFail(() => openRequest(request, orders));
   if (!opened) return;
 
   const { binding, hasBegun } = opened;

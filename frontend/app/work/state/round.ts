@@ -6,7 +6,7 @@
  * is a run that the tools walk from step to step: before the first write, a copy takes its place.
  */
 import { studioApi, type Workflow } from '../../../lib/api/index.ts';
-import { tellPlace } from '../../../lib/host/messages.ts';
+import { tellHost } from '../../../lib/host/messages.ts';
 import { mergeChats, saveNodeChat } from '../../../lib/runs/chats.ts';
 import { newRunId } from '../../../lib/runs/ids.ts';
 import { isNumbered, withNumber } from '../../../lib/runs/marks.ts';
@@ -98,11 +98,17 @@ function setOwnRound(roundId: string): void {
   }
 }
 
-/** The page shows what the workflow has, or will be told. Each visit makes a round, unless the address named one. */
-export function keepPlace(workflowId: string): void {
+/**
+ * The address follows what the page shows, so that a reload and the way back lead there: what the workflow has, or will
+ * be told. Each visit makes a round, unless the address named one.
+ */
+export function keepPlace(wf: string): void {
   const { roundId } = get();
   setOwnRound(roundId);
-  tellPlace(workflowId, new URLSearchParams(location.search).has('rid') ? roundId : '');
+  const runId = new URLSearchParams(location.search).has('rid') ? roundId : '';
+  if (tellHost({ type: 'qd:place', wf, runId })) return;
+  const query = new URLSearchParams({ embed: '1', wf, ...(runId && { rid: runId }) });
+  history.replaceState(null, '', `?${query}`);
 }
 
 const isReadOnly = async (round: Round) => round.isWalked || isEarlier(round);

@@ -46,7 +46,7 @@ function sendRound(milliseconds: number, signal: AbortSignal): void {
 
 const savedId = (state: CanvasState) => state.savedWorkflow?.id ?? '';
 
-/** The host asks before it takes the page away, and the browser before it loads another. */
+/** The host keeps the page for it, and asks before it signs out; so does the browser before it loads another. */
 function watchUnsavedWork(): () => void {
   let told = false;
   const endWatch = watch(

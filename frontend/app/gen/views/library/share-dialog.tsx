@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { doubtOf, type Room, reasonOf, studioApi } from '../../../../lib/api/index.ts';
-import { isPutAway, whileSending } from '../../../../lib/host/sending.ts';
+import { whileSending } from '../../../../lib/host/sending.ts';
 import { sayDialog } from '../../../../lib/ui/dialogs.ts';
 import { ErrorLine } from '../../../../lib/ui/error-line.tsx';
 import { Modal } from '../../../../lib/ui/modal.tsx';
@@ -15,7 +15,7 @@ async function share(room: Room, itemId: number): Promise<void> {
     () => '공유했어요 — 메시지에서 확인할 수 있어요.',
     (error) => `공유 실패: ${reasonOf(error)}${doubtOf(error)}`,
   );
-  if (!isPutAway()) await sayDialog(outcome);
+  await sayDialog(outcome);
 }
 
 function Rooms({ itemId }: { itemId: number }) {

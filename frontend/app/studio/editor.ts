@@ -1,6 +1,6 @@
-/** What the editor has to finish before its page may go. */
-import { wait } from '../api/request.ts';
-import { LEAVE_EVENT, UNFINISHED_LOCK } from '../host/editor.ts';
+/** What the editor, in its own frame within its tool's page, has to finish before that page may go. */
+import { wait } from '../../lib/api/request.ts';
+import { LEAVE_EVENT, UNFINISHED_LOCK } from '../../lib/host/editor.ts';
 
 /** A disk that takes longer keeps nobody from leaving. */
 const LONGEST_STORING_MS = 2000;
