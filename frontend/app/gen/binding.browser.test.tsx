@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { Workflow, WorkflowNode, WorkflowRun } from '../../lib/api/index.ts';
+import { openOrders } from '../../lib/runs/orders.ts';
 import type { Answers } from '../../testing/service.ts';
 import { doneJob, libraryItem, openWorkspace } from '../../testing/workspace.tsx';
 import { useWorkspace } from './state/workspace.ts';
@@ -150,7 +151,7 @@ test.each([
   await page.getByRole('textbox').fill('이어서');
   await button('▷').click();
   await expect.element(page.getByText('답', { exact: true })).toBeVisible();
-  await expect.poll(() => useWorkspace.getState().tasks).toBe(0);
+  await expect.poll(openOrders).toEqual([]); // its node has been told
   expect(jobs()).toMatchObject([{ workflow_id: 'u1' }]);
   const saved = asked.filter(([name]) => name === 'PUT /workflows/u1');
   expect(saved.map(([, body]) => (body as Workflow).outputs?.n1)).toEqual(results);
