@@ -61,8 +61,10 @@ function pageAt(place: string, tool: string): HTMLIFrameElement | undefined {
     const isAt = names.every(
       ([name, value]) => its.get(name) === value || (tool === 'canvas' && name === 'rid'),
     );
+    // A library that goes on with one of its results is that result's tool, and names it.
+    const isTool = frame.dataset.tool === tool && (tool !== 'library' || its.size === names.length);
     // But on a second page of a workflow, what was changed on the first would be lacking.
-    return frame.dataset.tool === tool && isAt && (!isShared || !frame.inert || isNeeded(frame));
+    return isTool && isAt && (!isShared || !frame.inert || isNeeded(frame));
   });
 }
 
