@@ -213,6 +213,21 @@ test("a node's window shows what the Canvas has made since it was left", async (
   await frame.getByAltText('강').first().waitFor();
 });
 
+test('the bar leads back to the library once a result is made anew there', async () => {
+  const { page, frame, open, run, prompt } = await canvasUser();
+  await open({ id: 'n1', type: 'image', prompt: '산' });
+  await run('n1');
+  const library = page.getByRole('link', { name: '라이브러리' });
+  await library.click();
+  await frame.getByRole('article').click({ button: 'right' });
+  await frame.getByRole('menuitem', { name: '↻ 이 결과만 다시 생성' }).click();
+  await prompt.fill('강');
+  await library.click();
+  await frame.getByRole('article', { name: '산' }).waitFor();
+  await page.goBack();
+  await expect.poll(() => prompt.inputValue()).toBe('강');
+});
+
 test('an export goes on while other tools are shown, and even a second editor', async () => {
   const page = await visit('/editor/projects');
   await signUp(page);

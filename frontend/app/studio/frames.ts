@@ -59,7 +59,9 @@ function pageAt(place: string, tool: string): HTMLIFrameElement | undefined {
     // A Canvas is there for every round of its workflow.
     const isSame = ([name, value]: [string, string]) =>
       its.get(name) === value || (tool === 'canvas' && name === 'rid');
-    return dataset.tool === tool && names.every(isSame);
+    // A library that goes on with one of its results is that result's tool, and names it.
+    const hasGoneOn = tool === 'library' && its.size !== names.length;
+    return dataset.tool === tool && !hasGoneOn && names.every(isSame);
   };
   // The Canvas and the windows of its nodes add to what the others show: a new page reads what is there by now. But it
   // would lack what a page that was left has yet to send or to save.
