@@ -1,7 +1,7 @@
 import type { Page } from 'playwright';
 import { test } from 'vitest';
 import { median, printFigure } from '../apps/web/testing/bench.ts';
-import { builtSchool, medianOf, pageOf, scriptPerKey } from './studio-bench.ts';
+import { builtSchool, medianOf, openBy, pageOf, scriptPerKey } from './studio-bench.ts';
 
 const CARDS = 40;
 const FRAMES = 90;
@@ -36,19 +36,7 @@ async function perform(page: Page, gesture: 'Dragging' | 'Panning' | 'Zooming') 
   printFigure(`${gesture}, script for a frame`, median(scripts), 4);
 }
 
-/** From the press on a workflow in the rail until its cards stand, by the page's own clock. */
-const openWorkflow = (page: Page, id: string) =>
-  page.evaluate(async (id) => {
-    const before = document.querySelector('iframe');
-    const start = performance.now();
-    document.querySelector<HTMLElement>(`a[href$="wf=${id}"]`)?.click();
-    for (;;) {
-      await new Promise(requestAnimationFrame);
-      const frame = document.querySelector('iframe');
-      if (frame !== before && frame?.contentDocument?.querySelector('[data-node]'))
-        return performance.now() - start;
-    }
-  }, id);
+const openWorkflow = (page: Page, id: string) => openBy(page, `a[href$="wf=${id}"]`, '[data-node]');
 
 test('the Canvas', async () => {
   const { boss, origin } = await builtSchool();

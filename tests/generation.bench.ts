@@ -1,30 +1,12 @@
 import { join } from 'node:path';
-import type { Page } from 'playwright';
 import { test } from 'vitest';
 import { printFigure } from '../apps/web/testing/bench.ts';
 import { type ChatMessage, formatTurn } from '../frontend/lib/chat/transcript.ts';
 import { Database } from '../service/src/store/database.ts';
-import { builtSchool, medianOf, pageOf, scriptPerKey, timeOf } from './studio-bench.ts';
+import { builtSchool, medianOf, openBy, pageOf, scriptPerKey, timeOf } from './studio-bench.ts';
 
 const ANSWER =
   '## 광합성\n식물은 **빛**으로 양분을 만들어요.\n- 물\n- 이산화탄소\n\n| 재료 | 어디서 |\n|---|---|\n| 물 | 뿌리 |';
-
-/** From the press on a tool's button until its frame holds that element, by the page's own clock. */
-const openTool = (page: Page, tool: string, sight: string) =>
-  page.evaluate(
-    async ([tool, sight = '']) => {
-      const before = document.querySelector('iframe');
-      const start = performance.now();
-      document.querySelector<HTMLElement>(`nav a[href="/studio/${tool}"]`)?.click();
-      for (;;) {
-        await new Promise(requestAnimationFrame);
-        const frame = document.querySelector('iframe');
-        if (frame !== before && frame?.contentDocument?.querySelector(sight))
-          return performance.now() - start;
-      }
-    },
-    [tool, sight],
-  );
 
 /** Copies the one item there is to 10,000, and adds a chat of 200 answers. */
 function fillLibrary(dataFolder: string): void {
@@ -65,8 +47,8 @@ test('generating, and the library', async () => {
     ["The library's first page, of 10,000 items", 'library', 'article'],
   ] as const) {
     const figure = await medianOf(7, async () => {
-      const time = await openTool(page, tool, sight);
-      await openTool(page, 'audio', 'textarea');
+      const time = await openBy(page, `nav a[href="/studio/${tool}"]`, sight);
+      await openBy(page, 'nav a[href="/studio/audio"]', 'textarea');
       return time;
     });
     printFigure(name, figure, 300);

@@ -20,6 +20,24 @@ export async function pageOf({ cookie }: Visitor): Promise<Page> {
   return browser.newPage({ viewport: { width: 1440, height: 900 }, extraHTTPHeaders: { cookie } });
 }
 
+/** From the press on a link until its page, which is loaded anew, holds that element: by the page's own clock. */
+export const openBy = (page: Page, link: string, sight: string) =>
+  page.evaluate(
+    async ([link = '', sight = '']) => {
+      for (const left of document.querySelectorAll('iframe[inert]')) left.remove();
+      const before = document.querySelector('iframe');
+      const start = performance.now();
+      document.querySelector<HTMLElement>(link)?.click();
+      for (;;) {
+        await new Promise(requestAnimationFrame);
+        const frame = document.querySelector<HTMLIFrameElement>('iframe:not([inert])');
+        if (frame !== before && frame?.contentDocument?.querySelector(sight))
+          return performance.now() - start;
+      }
+    },
+    [link, sight],
+  );
+
 export async function medianOf(times: number, measure: () => Promise<number>): Promise<number> {
   const figures: number[] = [];
   while (figures.length < times) figures.push(await measure());
