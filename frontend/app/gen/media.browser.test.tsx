@@ -214,11 +214,13 @@ test('whoever loads the page anew during a first film finds it, and its model', 
   await expect.poll(jobs).toHaveLength(1);
   close();
 
-  const { jobs: again } = await open(`embed=video&rsid=${session}`, answers);
+  const { jobs: again, told: toldAgain } = await open(`embed=video&rsid=${session}`, answers);
   await expect.element(page.getByText('파도')).toBeVisible();
   film.resolve(doneJob(PICTURE));
   await expect.poll(() => workspace().results).toHaveLength(1);
   expect([workspace().model?.id, again()]).toEqual(['film', []]);
+  // In a test the first page goes on, too: its end may not fall into the next one.
+  await expect.poll(() => toldAgain().filter((message) => message.type === 'qd:credit')).toHaveLength(2);
 });
 
 test('a restored session goes on from its newest picture, which can be mentioned, until it is deleted', async () => {
