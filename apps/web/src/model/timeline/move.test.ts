@@ -99,21 +99,36 @@ describe('moving clips', () => {
     expect(read(carryOut(apart, plan as GroupMovePlan))).toEqual(['top:B 0–1', 'main:A 3–4']);
   });
 
-  test('each clip of a group takes a row of its own, the nearest first', () => {
+  test('on other rows, each clip of a group takes one of its own, the nearest first', () => {
     const linked = scene(row('main', picture('A', 0, 2)), {
+      overlay: [row('top')],
       audio: [soundRow('a1'), soundRow('a2', sound('S', 0, 2))],
     });
     const { plan } = drag(linked, ['A', 'S'], { start: 3, row: 0 });
-    expect(read(carryOut(linked, plan as GroupMovePlan))).toEqual(['main:A 3–5', 'a1:S 3–5']);
-    expect(plan && changesTracks({ plan, tracks: linked })).toBe(true);
-    const back = drag(linked, ['A'], { start: 0, row: 0 }).plan;
-    expect(back && changesTracks({ plan: back, tracks: linked })).toBe(false);
+    expect(read(carryOut(linked, plan as GroupMovePlan))).toEqual(['top:A 3–5', 'a1:S 3–5']);
   });
 
-  test('two clips of the main row move together onto a new one', () => {
-    const { plan } = drag(tracks, ['A', 'B'], { start: 1, row: 0 });
-    expect(plan?.createTracks).toEqual([{ id: 'n1', type: 'video', index: 0 }]);
-    expect(plan?.moves.map(({ newStartTime }) => newStartTime / SECOND)).toEqual([1, 6]);
+  const film = scene(
+    row('main', picture('A', 0, 5), picture('B', 5, 8), picture('C', 8, 10), picture('D', 10, 14)),
+    {
+      overlay: [row('top', picture('X', 0, 2), picture('Y', 4, 6), picture('Z', 9, 11))],
+      audio: [soundRow('song', sound('M', 0, 30)), soundRow('voice', sound('S', 10, 14), sound('T', 17, 20))],
+    },
+  );
+  test.each([
+    ['beside other clips', ['X', 'Y'], 1, 0, ['top:X 1', 'top:Y 5']],
+    ['up to the next clip', ['Y', 'X'], 9, 0, ['top:X 3', 'top:Y 7']],
+    ['with a sound', ['D', 'S'], 12, 1, ['main:D 12', 'voice:S 12']],
+    ['until one of them meets another clip', ['X', 'S'], 7, 0, ['top:X 2', 'voice:S 12']],
+    ['between other clips', ['A', 'B'], 9, 1, ['main:A 10', 'main:B 15', 'main:D 18']],
+    ['not past a clip between them', ['A', 'C'], 1, 1, []],
+  ])('sideways, a group keeps its rows and distances: %s', (_, ids, start, index, moved) => {
+    const { plan } = drag(film, ids, { start, row: index });
+    const before = read(film);
+    expect(plan?.createTracks).toEqual([]);
+    const after = read(carryOut(film, plan as GroupMovePlan));
+    expect(after.filter((clip) => !before.includes(clip)).map((clip) => clip.split('–')[0])).toEqual(moved);
+    expect(plan && changesTracks({ plan, tracks: film })).toBe(moved.length > 0);
   });
 
   test('the nearest edge of the group snaps', () => {

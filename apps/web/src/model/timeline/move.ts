@@ -162,9 +162,22 @@ interface Place {
   readonly gaps: ReturnType<typeof findGaps>;
 }
 
-/** Every member takes a row of its own: from the anchor's on, the nearest of its kind upwards and downwards. */
+/**
+ * Dragged sideways, the members keep their rows. Else every one takes a row of its own: from the anchor's on, the
+ * nearest of its kind upwards and downwards.
+ */
 function findPlaces({ group, tracks }: MoveQuery, anchorTrackId: string): Place[] | null {
   const memberIds = new Set(group.members.map(({ elementId }) => elementId));
+  const placeOn = (track: TimelineTrack, members: readonly MoveGroupMember[]): Place[] => {
+    const neighbors = track.elements.filter(({ id }) => !memberIds.has(id));
+    const gaps = findGaps(neighbors);
+    return members.map((member) => ({ member, track, neighbors, gaps }));
+  };
+  const rows = getDisplayTracks({ tracks });
+  if (anchorTrackId === group.anchor.trackId) {
+    const byRow = groupBy(group.members, ({ trackId }) => trackId);
+    return rows.flatMap((track) => placeOn(track, byRow.get(track.id) ?? []));
+  }
   const places: Place[] = [];
   const claimRows = (members: readonly MoveGroupMember[], rows: readonly TimelineTrack[]) => {
     let next = 0;
@@ -173,13 +186,11 @@ function findPlaces({ group, tracks }: MoveQuery, anchorTrackId: string): Place[
       const found = rows.findIndex((track, index) => index >= next && track.type === type);
       const track = rows[found];
       if (!track) return false;
-      const neighbors = track.elements.filter(({ id }) => !memberIds.has(id));
-      places.push({ member, track, neighbors, gaps: findGaps(neighbors) });
+      places.push(...placeOn(track, [member]));
       next = found + 1;
     }
     return true;
   };
-  const rows = getDisplayTracks({ tracks });
   const anchorRow = rows.findIndex(({ id }) => id === anchorTrackId);
   const members = inDisplayOrder(group);
   const anchorPlace = members.indexOf(group.anchor);
@@ -195,9 +206,11 @@ const areFree = (places: readonly Place[], anchorStart: MediaTime): boolean =>
     fitsGap(gaps, { startTime: anchorStart + timeOffset, duration }),
   );
 
-/** Opens a gap on the main track by pushing its later clips on. */
-function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTime) {
-  const { timeOffset, duration } = member;
+/** Opens a gap on the main track, as long as the members there together, by pushing its later clips on. */
+function insertOnMainTrack(places: readonly Place[], { track, neighbors }: Place, wanted: MediaTime) {
+  const members = places.filter((place) => place.track === track).map(({ member }) => member);
+  const timeOffset = Math.min(...members.map((member) => member.timeOffset));
+  const duration = members.reduce((sum, member) => sum + member.duration, 0);
   const { start, shifts } = planRippleInsert({ wanted: wanted + timeOffset, duration, neighbors });
   const shifted = new Map(shifts.map(({ id, newStartTime }) => [id, newStartTime]));
   const settled = neighbors.map((one) => ({ ...one, startTime: shifted.get(one.id) ?? one.startTime }));
@@ -209,9 +222,19 @@ function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTim
       newStartTime,
     }),
   );
-  const isFree = fitsGap(findGaps(settled), { startTime: start, duration });
-  return { anchorStart: start - timeOffset, pushedAside, isFree };
+  const gaps = findGaps(settled);
+  const opened = places.map((place) => (place.track === track ? { ...place, gaps } : place));
+  const anchorStart = start - timeOffset;
+  return { anchorStart, pushedAside, isFree: areFree(opened, anchorStart) };
 }
+
+/** The wanted start, or the one at which the first of the members meets another clip on its own row. */
+const stopAtNeighbors = (places: readonly Place[], present: MediaTime, wanted: MediaTime): MediaTime =>
+  places.reduce((anchorStart, { member: { timeOffset, duration }, gaps }) => {
+    const gap = gaps.findLast(({ start }) => start <= present + timeOffset);
+    if (!gap) return anchorStart;
+    return clamp({ value: anchorStart, min: gap.start - timeOffset, max: gap.end - duration - timeOffset });
+  }, wanted);
 
 function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMovePlan | null {
   const places = findPlaces(query, anchorTrackId);
@@ -220,25 +243,27 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
     const moves = places.map(({ member, track }) => moveTo(member, track.id, anchorStart));
     return { moves: [...moves, ...pushedAside], createTracks: [], targetSelection: toSelection(moves) };
   };
-  const earliest = getEarliestStart(query.group);
-  const wanted = Math.max(query.anchorStartTime, earliest);
+  const wanted = Math.max(query.anchorStartTime, getEarliestStart(query.group));
   if (areFree(places, wanted)) return plan(wanted);
 
   const onMain = places.find(({ track }) => track === query.tracks.main);
   if (onMain) {
-    const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted);
-    const others = places.filter((place) => place !== onMain);
-    if (isFree && anchorStart >= earliest && areFree(others, anchorStart))
-      return plan(anchorStart, pushedAside);
+    const { anchorStart, pushedAside, isFree } = insertOnMainTrack(places, onMain, wanted);
+    if (isFree) return plan(anchorStart, pushedAside);
   }
 
+  const { anchor, members } = query.group;
+  if (anchorTrackId === anchor.trackId && members.length > 1) {
+    const present = findElementInSceneTracks({ ...query, ...anchor })?.startTime ?? wanted;
+    return plan(stopAtNeighbors(places, present, wanted));
+  }
   const free = places
     .filter(({ member }) => member.duration > 0)
     .flatMap(({ member: { timeOffset, duration }, neighbors }) =>
       candidateStarts({ start: wanted + timeOffset, duration, neighbors }).map((start) => start - timeOffset),
     )
     .toSorted(nearestTo(wanted))
-    .find((anchorStart) => anchorStart >= earliest && areFree(places, anchorStart));
+    .find((anchorStart) => areFree(places, anchorStart));
   return free === undefined ? null : plan(free);
 }
 
