@@ -4,7 +4,7 @@ import { getChannelsFromData } from '../animation/channels.ts';
 import { isEntranceKey, isExitKey } from '../animation/key-names.ts';
 import { type KeyChange, mapAnimationKeys, mapKeys, pruneAnimations } from '../animation/keyframes.ts';
 import { getPresetKeys } from '../animation/preset-keys.ts';
-import { splitAnimationsAtTime } from '../animation/split.ts';
+import { clampAnimationsToDuration, splitAnimationsAtTime } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { byStartThenId } from '../elements/order.ts';
 import type { TrackElement } from '../elements/types.ts';
@@ -51,7 +51,7 @@ export function edgeFadeSpan(input: {
  * The keyframes of a clip whose start moves by `delta`. They keep to the picture, as when the start is cut off; only
  * an entrance moves along, and an exit that no longer fits becomes shorter.
  */
-export function trimAnimationsStart(input: {
+function trimAnimationsStart(input: {
   animations: ElementAnimations;
   delta: MediaTime;
 }): ElementAnimations | undefined {
@@ -84,4 +84,15 @@ export function reanchorTailFade(input: {
   const move: KeyChange = (key, index, keys) =>
     isExitKey(key, index, keys) ? { ...key, time: Math.max(0, key.time + shift) } : key;
   return mapAnimationKeys(animations, move) ?? animations;
+}
+
+/** The keyframes of a clip that now lasts from one to the other, also beyond its old ends. */
+export function trimAnimations(
+  { animations, duration }: Pick<TrackElement, 'animations' | 'duration'>,
+  { from, to }: { from: MediaTime; to: MediaTime },
+): ElementAnimations | undefined {
+  const [oldDuration, newDuration] = [duration - from, to - from];
+  const started = animations && trimAnimationsStart({ animations, delta: from });
+  const anchored = started && reanchorTailFade({ animations: started, oldDuration, newDuration });
+  return clampAnimationsToDuration({ animations: anchored, duration: newDuration });
 }

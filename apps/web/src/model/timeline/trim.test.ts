@@ -176,6 +176,23 @@ describe('trimming clips', () => {
     },
   );
 
+  test.each([
+    ['right', 2, 7],
+    ['right', -2, 3],
+    ['left', -2, 7],
+    ['left', 2, 3],
+  ] as const)('credits roll to the end of a clip trimmed on the %s by %i s', (side, by, end) => {
+    const keys = [0, 1].map((place) =>
+      key(place * 5 * SECOND, place, { id: `tavo-anim-loop-${place}-credits-roll` }),
+    );
+    const clip = { ...picture('A', 5, 10), animations: { 'transform.positionY': { keys } } };
+    const [trimmed] = trim(scene(row('main', clip)), ['A'], side, by).main.elements;
+    expect(getElementKeyframes(trimmed ?? {}).map(({ time, value }) => [time / SECOND, value])).toEqual([
+      [0, 0],
+      [end, 1],
+    ]);
+  });
+
   test('keyframes keep to the picture when the start is trimmed, but an entrance stays at the start', () => {
     const key = { segmentToNext: 'linear', tangentMode: 'flat' } as const;
     const fadeOut = [
