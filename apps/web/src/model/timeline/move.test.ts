@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import {
   expectTidy,
+  film,
   findRef,
   picture,
   randomNumbers,
@@ -108,7 +109,7 @@ describe('moving clips', () => {
     expect(read(carryOut(linked, plan as GroupMovePlan))).toEqual(['top:A 3–5', 'a1:S 3–5']);
   });
 
-  const film = scene(
+  const busy = scene(
     row('main', picture('A', 0, 5), picture('B', 5, 8), picture('C', 8, 10), picture('D', 10, 14)),
     {
       overlay: [row('top', picture('X', 0, 2), picture('Y', 4, 6), picture('Z', 9, 11))],
@@ -121,14 +122,41 @@ describe('moving clips', () => {
     ['with a sound', ['D', 'S'], 12, 1, ['main:D 12', 'voice:S 12']],
     ['until one of them meets another clip', ['X', 'S'], 7, 0, ['top:X 2', 'voice:S 12']],
     ['between other clips', ['A', 'B'], 9, 1, ['main:A 10', 'main:B 15', 'main:D 18']],
-    ['not past a clip between them', ['A', 'C'], 1, 1, []],
+    ['with a clip between them', ['A', 'C'], 1, 1, ['main:A 1', 'main:B 6', 'main:C 9', 'main:D 11']],
+    ['past a clip between them', ['A', 'C'], 9, 1, ['main:A 9', 'main:C 17', 'main:D 19']],
+    ['no farther than a song', ['D', 'M'], 0, 1, []],
   ])('sideways, a group keeps its rows and distances: %s', (_, ids, start, index, moved) => {
-    const { plan } = drag(film, ids, { start, row: index });
-    const before = read(film);
+    const { plan } = drag(busy, ids, { start, row: index });
+    const before = read(busy);
     expect(plan?.createTracks).toEqual([]);
-    const after = read(carryOut(film, plan as GroupMovePlan));
+    const after = read(carryOut(busy, plan as GroupMovePlan));
     expect(after.filter((clip) => !before.includes(clip)).map((clip) => clip.split('–')[0])).toEqual(moved);
-    expect(plan && changesTracks({ plan, tracks: film })).toBe(moved.length > 0);
+    expect(plan && changesTracks({ plan, tracks: busy })).toBe(moved.length > 0);
+  });
+
+  test('a film and its sound push others on without parting them from their sounds', () => {
+    const takes = [0, 4, 8].map((from) => [from, from + 4] as const);
+    const fields = { mediaId: 'recording', sourceType: 'upload' } as const;
+    const films = takes.map(([from, to]) =>
+      film(`F${from}`, from, to, { trimStart: from * SECOND, ...fields }),
+    );
+    const sounds = takes.map(([from, to]) => ({
+      ...sound(`S${from}`, from, to),
+      trimStart: from * SECOND,
+      ...fields,
+    }));
+    const separated = scene(row('main', ...films), {
+      audio: [soundRow('a1', ...sounds.slice(0, 1)), soundRow('a2', ...sounds.slice(1))],
+    });
+    const { plan } = drag(separated, ['F8', 'S8'], { start: 0, row: 0 });
+    expect(read(carryOut(separated, plan as GroupMovePlan))).toEqual([
+      'main:F8 0–4',
+      'main:F0 4–8',
+      'main:F4 8–12',
+      'a1:S0 4–8',
+      'a2:S8 0–4',
+      'a2:S4 8–12',
+    ]);
   });
 
   test('the nearest edge of the group snaps', () => {

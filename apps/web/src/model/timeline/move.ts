@@ -8,6 +8,7 @@ import { getTrackTypeForElementType } from '../project/tracks.ts';
 import type { SceneTracks, TimelineTrack, TrackType } from '../project/types.ts';
 import type { MediaTime } from '../time/types.ts';
 import type { DropTarget } from './drop-target.ts';
+import { moveTogether } from './move-together.ts';
 import { candidateStarts, findGaps, fitsGap, nearestTo, planRippleInsert } from './room.ts';
 import { getTrackPlacementById, type TrackPlacement } from './rows.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
@@ -162,22 +163,9 @@ interface Place {
   readonly gaps: ReturnType<typeof findGaps>;
 }
 
-/**
- * Dragged sideways, the members keep their rows. Else every one takes a row of its own: from the anchor's on, the
- * nearest of its kind upwards and downwards.
- */
+/** Every member takes a row of its own: from the anchor's on, the nearest of its kind upwards and downwards. */
 function findPlaces({ group, tracks }: MoveQuery, anchorTrackId: string): Place[] | null {
   const memberIds = new Set(group.members.map(({ elementId }) => elementId));
-  const placeOn = (track: TimelineTrack, members: readonly MoveGroupMember[]): Place[] => {
-    const neighbors = track.elements.filter(({ id }) => !memberIds.has(id));
-    const gaps = findGaps(neighbors);
-    return members.map((member) => ({ member, track, neighbors, gaps }));
-  };
-  const rows = getDisplayTracks({ tracks });
-  if (anchorTrackId === group.anchor.trackId) {
-    const byRow = groupBy(group.members, ({ trackId }) => trackId);
-    return rows.flatMap((track) => placeOn(track, byRow.get(track.id) ?? []));
-  }
   const places: Place[] = [];
   const claimRows = (members: readonly MoveGroupMember[], rows: readonly TimelineTrack[]) => {
     let next = 0;
@@ -186,11 +174,13 @@ function findPlaces({ group, tracks }: MoveQuery, anchorTrackId: string): Place[
       const found = rows.findIndex((track, index) => index >= next && track.type === type);
       const track = rows[found];
       if (!track) return false;
-      places.push(...placeOn(track, [member]));
+      const neighbors = track.elements.filter(({ id }) => !memberIds.has(id));
+      places.push({ member, track, neighbors, gaps: findGaps(neighbors) });
       next = found + 1;
     }
     return true;
   };
+  const rows = getDisplayTracks({ tracks });
   const anchorRow = rows.findIndex(({ id }) => id === anchorTrackId);
   const members = inDisplayOrder(group);
   const anchorPlace = members.indexOf(group.anchor);
@@ -206,11 +196,9 @@ const areFree = (places: readonly Place[], anchorStart: MediaTime): boolean =>
     fitsGap(gaps, { startTime: anchorStart + timeOffset, duration }),
   );
 
-/** Opens a gap on the main track, as long as the members there together, by pushing its later clips on. */
-function insertOnMainTrack(places: readonly Place[], { track, neighbors }: Place, wanted: MediaTime) {
-  const members = places.filter((place) => place.track === track).map(({ member }) => member);
-  const timeOffset = Math.min(...members.map((member) => member.timeOffset));
-  const duration = members.reduce((sum, member) => sum + member.duration, 0);
+/** Opens a gap on the main track by pushing its later clips on. */
+function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTime) {
+  const { timeOffset, duration } = member;
   const { start, shifts } = planRippleInsert({ wanted: wanted + timeOffset, duration, neighbors });
   const shifted = new Map(shifts.map(({ id, newStartTime }) => [id, newStartTime]));
   const settled = neighbors.map((one) => ({ ...one, startTime: shifted.get(one.id) ?? one.startTime }));
@@ -222,19 +210,9 @@ function insertOnMainTrack(places: readonly Place[], { track, neighbors }: Place
       newStartTime,
     }),
   );
-  const gaps = findGaps(settled);
-  const opened = places.map((place) => (place.track === track ? { ...place, gaps } : place));
-  const anchorStart = start - timeOffset;
-  return { anchorStart, pushedAside, isFree: areFree(opened, anchorStart) };
+  const isFree = fitsGap(findGaps(settled), { startTime: start, duration });
+  return { anchorStart: start - timeOffset, pushedAside, isFree };
 }
-
-/** The wanted start, or the one at which the first of the members meets another clip on its own row. */
-const stopAtNeighbors = (places: readonly Place[], present: MediaTime, wanted: MediaTime): MediaTime =>
-  places.reduce((anchorStart, { member: { timeOffset, duration }, gaps }) => {
-    const gap = gaps.findLast(({ start }) => start <= present + timeOffset);
-    if (!gap) return anchorStart;
-    return clamp({ value: anchorStart, min: gap.start - timeOffset, max: gap.end - duration - timeOffset });
-  }, wanted);
 
 function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMovePlan | null {
   const places = findPlaces(query, anchorTrackId);
@@ -248,15 +226,11 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
 
   const onMain = places.find(({ track }) => track === query.tracks.main);
   if (onMain) {
-    const { anchorStart, pushedAside, isFree } = insertOnMainTrack(places, onMain, wanted);
-    if (isFree) return plan(anchorStart, pushedAside);
+    const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted);
+    const others = places.filter((place) => place !== onMain);
+    if (isFree && areFree(others, anchorStart)) return plan(anchorStart, pushedAside);
   }
 
-  const { anchor, members } = query.group;
-  if (anchorTrackId === anchor.trackId && members.length > 1) {
-    const present = findElementInSceneTracks({ ...query, ...anchor })?.startTime ?? wanted;
-    return plan(stopAtNeighbors(places, present, wanted));
-  }
   const free = places
     .filter(({ member }) => member.duration > 0)
     .flatMap(({ member: { timeOffset, duration }, neighbors }) =>
@@ -267,14 +241,34 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
   return free === undefined ? null : plan(free);
 }
 
+function planOnOwnTracks({ group, tracks, anchorStartTime }: MoveQuery): GroupMovePlan {
+  const { anchor, members } = group;
+  const wanted = Math.max(anchorStartTime, getEarliestStart(group));
+  const present = findElementInSceneTracks({ tracks, ...anchor })?.startTime ?? wanted;
+  const { anchorStart, pushed } = moveTogether({ members, tracks, present, wanted });
+  const moves = members.map((member) => moveTo(member, member.trackId, anchorStart));
+  const pushedAside = getDisplayTracks({ tracks }).flatMap(({ id: trackId, elements }) =>
+    elements.flatMap(({ id: elementId }): PlannedMove[] => {
+      const newStartTime = pushed.get(elementId);
+      if (newStartTime === undefined) return [];
+      return [{ sourceTrackId: trackId, targetTrackId: trackId, elementId, newStartTime }];
+    }),
+  );
+  return { moves: [...moves, ...pushedAside], createTracks: [], targetSelection: toSelection(moves) };
+}
+
 /** Null when the group cannot stand there. */
-export const resolveGroupMove = ({
+export function resolveGroupMove({
   target,
   ...query
-}: MoveQuery & { target: MoveTarget }): GroupMovePlan | null =>
-  target.kind === 'newTracks'
-    ? planOnNewTracks(query, target)
+}: MoveQuery & { target: MoveTarget }): GroupMovePlan | null {
+  if (target.kind === 'newTracks') return planOnNewTracks(query, target);
+  const { anchor, members } = query.group;
+  const isSideways = target.anchorTargetTrackId === anchor.trackId;
+  return isSideways && members.length > 1
+    ? planOnOwnTracks(query)
     : planOnExistingTracks(query, target.anchorTargetTrackId);
+}
 
 /** Rows around the place of a new one, nearest first, the upper before the lower. */
 function findTrackAround({ group, tracks }: MoveQuery, insertIndex: number): TimelineTrack | undefined {
