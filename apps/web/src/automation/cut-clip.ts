@@ -3,7 +3,7 @@ import { clamp } from '../lib/numbers.ts';
 import { generateUUID } from '../lib/uuid.ts';
 import { splitAnimationsAtTime } from '../model/animation/split.ts';
 import type { ElementAnimations } from '../model/animation/types.ts';
-import { hasMediaId, isRetimableElement } from '../model/elements/kinds.ts';
+import { isHeardWith } from '../model/elements/source-audio.ts';
 import { getTrimsOfPart } from '../model/elements/source-span.ts';
 import type { ElementRef, TrackElement } from '../model/elements/types.ts';
 import { applyElementUpdate, withoutTransition } from '../model/elements/update.ts';
@@ -14,12 +14,12 @@ import {
   updateTrackInSceneTracks,
   withElements,
 } from '../model/project/scene-tracks.ts';
-import { getElementEnd } from '../model/project/tracks.ts';
+import { getElementEnd, spansOverlap } from '../model/project/tracks.ts';
 import type { SceneTracks, TimelineTrack } from '../model/project/types.ts';
 import { mediaTimeFromSeconds, TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { MediaTime } from '../model/time/types.ts';
-import { trimAnimations } from '../model/timeline/edge-fades.ts';
-import { type SecondsRange, secondsOf, toSourceSeconds } from './clip-time.ts';
+import { trimAnimations } from '../model/timeline/trim-animations.ts';
+import { type SecondsRange, secondsOf } from './clip-time.ts';
 import { invertRanges } from './sound/find-silence.ts';
 
 interface Span {
@@ -91,23 +91,6 @@ function sliceAnimations(element: TrackElement, whole: Span, spans: readonly Spa
   ];
 }
 
-/** A separated sound may have been moved a little, to fit the lips. */
-const LIP_SYNC_SECONDS = 0.5;
-
-const overlaps = (clip: TrackElement, other: TrackElement): boolean =>
-  clip.startTime < getElementEnd(other) && other.startTime < getElementEnd(clip);
-
-/** Whether one is the sound of the other: a film and a sound that play the same moments of one file together. */
-function isHeardWith(clip: TrackElement, other: TrackElement): boolean {
-  if (!overlaps(clip, other)) return false;
-  if (!isRetimableElement(clip) || !isRetimableElement(other) || clip.type === other.type) return false;
-  if (!hasMediaId(clip) || !hasMediaId(other) || clip.mediaId !== other.mediaId) return false;
-  const later = (clip.startTime - other.startTime) / TICKS_PER_SECOND;
-  return [0, secondsOf(clip)].every(
-    (time) => Math.abs(toSourceSeconds(clip, time) - toSourceSeconds(other, time + later)) < LIP_SYNC_SECONDS,
-  );
-}
-
 /**
  * Takes the time between its kept ranges out of a clip, and out of the tracks that go with it: those with the sound of
  * the film, its captions, and all texts when it is the main film. Music and other pictures stay.
@@ -159,7 +142,7 @@ function removeTime(
     id === ref.trackId || elements.some((one) => moving?.some((other) => isHeardWith(other, one)));
   const isMainFilm = isOfFilm(tracks.main);
   const isCaptionOfFilm = (text: TrackElement) =>
-    /^Caption \d/.test(text.name) && moving?.some((one) => overlaps(one, text));
+    /^Caption \d/.test(text.name) && moving?.some((one) => spansOverlap(one, text));
   const goesAlong = (track: TimelineTrack) =>
     track.type === 'text'
       ? isMainFilm ||

@@ -6,7 +6,7 @@ import { mapSceneTracks, withElements } from '../../model/project/scene-tracks.t
 import { getElementEnd } from '../../model/project/tracks.ts';
 import type { SceneTracks } from '../../model/project/types.ts';
 import type { MediaTime } from '../../model/time/types.ts';
-import { trimAnimations } from '../../model/timeline/edge-fades.ts';
+import { trimAnimations } from '../../model/timeline/trim-animations.ts';
 import { createElementSelectionResult, TracksCommand } from '../command.ts';
 import { getElementIdsByTrack } from './named-elements.ts';
 import { remapGroupId } from './remap-group.ts';

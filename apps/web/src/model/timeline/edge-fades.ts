@@ -1,10 +1,6 @@
-/** Entrances and exits at the ends of clips that touch no other clip. */
-
-import { getChannelsFromData } from '../animation/channels.ts';
-import { isEntranceKey, isExitKey } from '../animation/key-names.ts';
-import { type KeyChange, mapAnimationKeys, mapKeys, pruneAnimations } from '../animation/keyframes.ts';
+import { isExitKey } from '../animation/key-names.ts';
+import { type KeyChange, mapAnimationKeys } from '../animation/keyframes.ts';
 import { getPresetKeys } from '../animation/preset-keys.ts';
-import { clampAnimationsToDuration, splitAnimationsAtTime } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { byStartThenId } from '../elements/order.ts';
 import type { TrackElement } from '../elements/types.ts';
@@ -47,31 +43,6 @@ export function edgeFadeSpan(input: {
   return side === 'head' ? Math.max(...times) : element.duration - Math.min(...times);
 }
 
-/**
- * The keyframes of a clip whose start moves by `delta`. They keep to the picture, as when the start is cut off; only
- * an entrance moves along, and an exit that no longer fits becomes shorter.
- */
-function trimAnimationsStart(input: {
-  animations: ElementAnimations;
-  delta: MediaTime;
-}): ElementAnimations | undefined {
-  const { delta } = input;
-  const fitted = mapAnimationKeys(input.animations, (key, index, keys) =>
-    isExitKey(key, index, keys) && key.time < delta ? { ...key, time: delta } : key,
-  );
-  const cut = splitAnimationsAtTime({ animations: fitted, splitTime: Math.max(0, delta) }).rightAnimations;
-  const trimmed = Object.entries(fitted ?? {}).map(([path, data]) => {
-    const hasEntrance = getChannelsFromData({ data }).some(({ keys }) => keys.some(isEntranceKey));
-    if (delta > 0 && !hasEntrance) return [path, cut?.[path]] as const;
-    const moved = mapKeys(data, (key, index, keys) => {
-      if (isEntranceKey(key, index, keys)) return key;
-      return key.time < delta ? [] : { ...key, time: key.time - delta };
-    });
-    return [path, moved] as const;
-  });
-  return pruneAnimations(trimmed);
-}
-
 /** Keeps exits of picture and sound at the end of a clip whose length changes; the same record without one. */
 export function reanchorTailFade(input: {
   animations: ElementAnimations;
@@ -84,15 +55,4 @@ export function reanchorTailFade(input: {
   const move: KeyChange = (key, index, keys) =>
     isExitKey(key, index, keys) ? { ...key, time: Math.max(0, key.time + shift) } : key;
   return mapAnimationKeys(animations, move) ?? animations;
-}
-
-/** The keyframes of a clip that now lasts from one to the other, also beyond its old ends. */
-export function trimAnimations(
-  { animations, duration }: Pick<TrackElement, 'animations' | 'duration'>,
-  { from, to }: { from: MediaTime; to: MediaTime },
-): ElementAnimations | undefined {
-  const [oldDuration, newDuration] = [duration - from, to - from];
-  const started = animations && trimAnimationsStart({ animations, delta: from });
-  const anchored = started && reanchorTailFade({ animations: started, oldDuration, newDuration });
-  return clampAnimationsToDuration({ animations: anchored, duration: newDuration });
 }

@@ -11,8 +11,8 @@ import type { SceneTracks } from '../project/types.ts';
 import { getFrameDuration } from '../time/frame-rate.ts';
 import { roundFrameTicks, roundMediaTime } from '../time/media-time.ts';
 import type { FrameRate, MediaTime } from '../time/types.ts';
-import { trimAnimations } from './edge-fades.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
+import { trimAnimations } from './trim-animations.ts';
 
 export type TrimSide = 'left' | 'right';
 
