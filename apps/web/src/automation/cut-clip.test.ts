@@ -163,22 +163,51 @@ test('what goes with a film loses the same moments; music stays', async () => {
   expect(editor.scenes.getActiveScene().tracks).toBe(scene);
 });
 
-test('captions go with a sound that is heard under all of them, and stay when it is put in between', async () => {
+test('captions go with a voice that is heard under all of them, and stay for one in between or an insert', async () => {
   const { editor } = await editorWith(clip('a', { from: 0, to: 30 }));
   const { tracks } = editor.scenes.getActiveScene();
   const captions = captionTrack([1, 2], [12, 13], [19, 20], [25, 26]);
-  const startsAfterCutting = (from: number, to: number) => {
-    const talk = soundTrack(sound('talk', { from, to }));
-    editor.timeline.updateTracks({ ...tracks, overlay: [captions], audio: [talk] });
+  const startsAfterCutting = (to: number, type: 'audio' | 'video') => {
+    const span = { from: 10, to };
+    const voices = soundTrack(...(type === 'audio' ? [sound('talk', span)] : []));
+    const inserts = {
+      ...buildEmptyTrack({ id: 'inserts', type: 'video' }),
+      elements: type === 'video' ? [clip('talk', span)] : [],
+    };
+    editor.timeline.updateTracks({ ...tracks, overlay: [captions, inserts], audio: [voices] });
     const keptRanges = [
       { start: 0, end: 5 },
-      { start: 8, end: to - from },
+      { start: 8, end: to - 10 },
     ];
-    const ref = { trackId: talk.id, elementId: 'talk' };
+    const ref = { trackId: type === 'audio' ? voices.id : inserts.id, elementId: 'talk' };
     editor.command.execute({ command: new RemoveSilenceCommand({ ...ref, keptRanges }) });
     const [after] = editor.scenes.getActiveScene().tracks.overlay;
     return after?.elements.map(({ startTime }) => startTime / seconds(1));
   };
-  expect(startsAfterCutting(10, 30)).toEqual([1, 12, 16, 22]);
-  expect(startsAfterCutting(10, 20)).toEqual([1, 12, 19, 25]);
+  expect(startsAfterCutting(30, 'audio')).toEqual([1, 12, 16, 22]);
+  expect(startsAfterCutting(20, 'audio')).toEqual([1, 12, 19, 25]);
+  expect(startsAfterCutting(30, 'video')).toEqual([1, 12, 19, 25]);
+});
+
+test.for([-0.2, 0.2])('sounds moved by %f s to fit the lips keep to their films', async (later) => {
+  const silent = { isSourceAudioEnabled: false };
+  const [first, second] = [
+    { from: 2, to: 10 },
+    { from: 10, to: 20 },
+  ];
+  const { editor } = await editorWith(clip('a', first, silent), clip('b', second, silent));
+  const { tracks } = editor.scenes.getActiveScene();
+  const sounds = [first, second].map(({ from, to }, index) => ({
+    ...sound('film', { from: from + later, to: to + later }),
+    id: `${index}`,
+  }));
+  editor.timeline.updateTracks({ ...tracks, audio: [soundTrack(...sounds)] });
+  const ref = { trackId: tracks.main.id, elementId: 'a' };
+  const kept = [{ start: 0, end: 7 }];
+  editor.command.execute({ command: new RemoveSilenceCommand({ ...ref, keptRanges: kept }) });
+  const { main, audio } = editor.scenes.getActiveScene().tracks;
+  /** The time at which the file would have begun. */
+  const beginOf = (element?: TrackElement) => element && (element.startTime - element.trimStart) / seconds(1);
+  expect(beginOf(main.elements[1])).toBe(9);
+  expect(beginOf(audio[0]?.elements.at(-1))).toBeCloseTo(9 + later);
 });

@@ -114,6 +114,9 @@ function removeTime(
       time,
     );
 
+  const row: readonly TrackElement[] = findTrackInSceneTracks({ tracks, ...ref })?.elements ?? [];
+  const moving = row.filter(({ startTime }) => startTime >= clip.startTime);
+
   const cut = (element: TrackElement): TrackElement[] => {
     if (element === clip) return buildKeptPieces({ element, keptRanges });
     if (getElementEnd(element) <= clip.startTime) return [element];
@@ -121,7 +124,7 @@ function removeTime(
     const duration = timeAfter(getElementEnd(element)) - startTime;
     if (duration === element.duration) return [{ ...element, startTime }];
     if (duration === 0) return [];
-    if (isHeardWith(clip, element)) {
+    if (moving.some((one) => isHeardWith(one, element))) {
       // From the rounded spans, or a piece could reach into the next clip by a tick.
       const secondsAt = (time: MediaTime) => (clip.startTime + time - element.startTime) / TICKS_PER_SECOND;
       const ranges = spans.map(({ from, to }) => ({ start: secondsAt(from), end: secondsAt(to) }));
@@ -135,18 +138,16 @@ function removeTime(
     return [applyElementUpdate({ element, patch: { ...trims, startTime, duration, animations } })];
   };
 
-  const moving = findTrackInSceneTracks({ tracks, ...ref })?.elements.filter(
-    ({ startTime }) => startTime >= clip.startTime,
-  );
   const isOfFilm = ({ id, elements }: TimelineTrack) =>
-    id === ref.trackId || elements.some((one) => moving?.some((other) => isHeardWith(other, one)));
+    id === ref.trackId || elements.some((one) => moving.some((other) => isHeardWith(other, one)));
   const isMainFilm = isOfFilm(tracks.main);
   const isCaptionOfFilm = (text: TrackElement) =>
-    /^Caption \d/.test(text.name) && moving?.some((one) => spansOverlap(one, text));
+    /^Caption \d/.test(text.name) && row.some((one) => spansOverlap(one, text));
+  // A voice may come in late; an insert near the end has none of the film's captions.
+  const hasPlayed = (text: TrackElement) => clip.type === 'audio' && getElementEnd(text) <= clip.startTime;
   const goesAlong = (track: TimelineTrack) =>
     track.type === 'text'
-      ? isMainFilm ||
-        track.elements.every((one) => getElementEnd(one) <= clip.startTime || isCaptionOfFilm(one))
+      ? isMainFilm || track.elements.every((one) => isCaptionOfFilm(one) || hasPlayed(one))
       : isOfFilm(track);
   return mapSceneTracks({
     tracks,
