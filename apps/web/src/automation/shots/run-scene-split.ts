@@ -5,7 +5,7 @@ import { roundFrameTicks, TICKS_PER_SECOND } from '../../model/time/media-time.t
 import type { FrameRate } from '../../model/time/types.ts';
 import { type ReadFrame, withClipFrames } from '../clip-frames.ts';
 import { type ClipSource, type ClipToolInput, isFilm, runClipJob } from '../clip-job.ts';
-import { mirrored, secondsOf, TOUCH_SECONDS } from '../clip-time.ts';
+import { mirrored, secondsOf, TOUCH_SECONDS, toSourceSeconds } from '../clip-time.ts';
 import { SplitScenesCommand } from '../cut-clip.ts';
 import { createShrinker } from '../shrinker.ts';
 import { findSceneCuts, readSamples, toSignature } from './color-cuts.ts';
@@ -54,10 +54,11 @@ export async function runSceneSplit({ editor, element, mediaFile }: ClipToolInpu
 }
 
 /** Some containers round their times: a cut right beside a frame of the timeline belongs there. */
-function toFrame({ startTime }: VideoElement, cut: number, fps: FrameRate): number {
-  const time = startTime + cut * TICKS_PER_SECOND;
-  const frame = (roundFrameTicks({ ticks: time, fps }) - startTime) / TICKS_PER_SECOND;
-  return Math.abs(frame - cut) < TOUCH_SECONDS ? frame : cut;
+function toFrame(element: VideoElement, cut: number, fps: FrameRate): number {
+  const ticks = element.startTime + cut * TICKS_PER_SECOND;
+  const frame = (roundFrameTicks({ ticks, fps }) - element.startTime) / TICKS_PER_SECOND;
+  const distance = toSourceSeconds(element, frame) - toSourceSeconds(element, cut);
+  return Math.abs(distance) < TOUCH_SECONDS ? frame : cut;
 }
 
 /** Null when there are no two frames to compare. */
