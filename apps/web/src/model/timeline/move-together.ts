@@ -40,27 +40,33 @@ const haveRoom = (rows: readonly Row[], anchorStart: MediaTime, pushed: Starts):
     return fitBetween(aside, staying) && fitBetween(spansAt(members, anchorStart), [...staying, ...aside]);
   });
 
-/**
- * Pushes later clips of the main track on, and their separated sounds with them, until the members there have room:
- * behind the first of them, or behind the last where what follows doesn't fit between.
- */
+/** The least by which the clips must all move on to fit into the gaps, of which the last is endless. */
+function findPush(clips: readonly Span[], gaps: ReturnType<typeof findGaps>): MediaTime {
+  let push: MediaTime = 0;
+  for (;;) {
+    const at = ({ startTime, duration }: Span) => ({ startTime: startTime + push, duration });
+    const blocked = clips.find((clip) => !fitsGap(gaps, at(clip)));
+    const next = blocked && gaps.find(({ start }) => start > at(blocked).startTime);
+    if (!next) return push;
+    push = next.start - blocked.startTime;
+  }
+}
+
+/** Makes room on the main track by pushing its later clips on, and their separated sounds with them. */
 function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: MediaTime) {
   const { members = [], neighbors = [] } = rows.find(({ track }) => track === main) ?? {};
-  const first = Math.min(...members.map(({ timeOffset }) => timeOffset));
-  const ends = findGaps(spansAt(members, -first)).map(({ start }) => start);
+  const [first] = members.toSorted((a, b) => a.timeOffset - b.timeOffset);
+  if (!first) return null;
+  const { timeOffset, duration } = first;
+  const { start } = planRippleInsert({ wanted: wanted + timeOffset, duration, neighbors });
+  const anchorStart = start - timeOffset;
+  const films = neighbors.filter(({ startTime }) => startTime >= start);
+  const push = findPush(films, findGaps(spansAt(members, anchorStart)));
   const sounds = rows.flatMap((row) => (row.track.type === 'audio' ? row.neighbors : []));
-  for (const duration of members.length > 0 ? new Set([Math.min(...ends), Math.max(...ends)]) : []) {
-    const { start, shifts } = planRippleInsert({ wanted: wanted + first, duration, neighbors });
-    const pushed = new Map(shifts.map(({ id, newStartTime }) => [id, newStartTime]));
-    const films = neighbors.filter(({ id }) => pushed.has(id));
-    for (const sound of sounds) {
-      const film = films.find((one) => isHeardWith(one, sound));
-      if (film) pushed.set(sound.id, sound.startTime + (pushed.get(film.id) ?? 0) - film.startTime);
-    }
-    const anchorStart = start - first;
-    if (haveRoom(rows, anchorStart, pushed)) return { anchorStart, pushed };
-  }
-  return null;
+  const follows = (sound: TrackElement) => films.some((film) => isHeardWith(film, sound));
+  const clips = push > 0 ? [...films, ...sounds.filter(follows)] : [];
+  const pushed = new Map(clips.map(({ id, startTime }) => [id, startTime + push]));
+  return haveRoom(rows, anchorStart, pushed) ? { anchorStart, pushed } : null;
 }
 
 /** From the wanted start back towards the present one, until every member has room. */
