@@ -4,41 +4,28 @@ import type { TrackElement } from '../elements/types.ts';
 import { getDisplayTracks } from '../project/scene-tracks.ts';
 import type { SceneTracks, TimelineTrack } from '../project/types.ts';
 import type { MediaTime } from '../time/types.ts';
+import type { MoveGroupMember, PlannedMove } from './move.ts';
 import { candidateStarts, findGaps, fitsGap, planRippleInsert, type Span } from './room.ts';
-
-interface Member {
-  readonly trackId: string;
-  readonly elementId: string;
-  readonly duration: MediaTime;
-  readonly timeOffset: MediaTime;
-}
 
 /** The clips of a row: those that are dragged, and the others. */
 interface Row {
   readonly track: TimelineTrack;
-  readonly members: readonly Member[];
+  readonly members: readonly MoveGroupMember[];
   readonly neighbors: readonly TrackElement[];
 }
 
-type Starts = ReadonlyMap<string, MediaTime>;
+interface Place {
+  readonly anchorStart: MediaTime;
+  readonly pushedAside: readonly PlannedMove[];
+}
 
-const spansAt = (members: readonly Member[], anchorStart: MediaTime): Span[] =>
+const spansAt = (members: readonly MoveGroupMember[], anchorStart: MediaTime): Span[] =>
   members.map(({ timeOffset, duration }) => ({ startTime: anchorStart + timeOffset, duration }));
 
-function fitBetween(spans: readonly Span[], others: readonly Span[]): boolean {
+function fitBetween(others: readonly Span[], spans: readonly Span[]): boolean {
   const gaps = findGaps(others);
   return spans.every((span) => fitsGap(gaps, span));
 }
-
-const haveRoom = (rows: readonly Row[], anchorStart: MediaTime, pushed: Starts): boolean =>
-  rows.every(({ members, neighbors }) => {
-    const staying = neighbors.filter(({ id }) => !pushed.has(id));
-    const aside = neighbors.flatMap(({ id, duration }) => {
-      const startTime = pushed.get(id);
-      return startTime === undefined ? [] : [{ startTime, duration }];
-    });
-    return fitBetween(aside, staying) && fitBetween(spansAt(members, anchorStart), [...staying, ...aside]);
-  });
 
 /** The least by which the clips must all move on to fit into the gaps, of which the last is endless. */
 function findPush(clips: readonly Span[], gaps: ReturnType<typeof findGaps>): MediaTime {
@@ -52,8 +39,8 @@ function findPush(clips: readonly Span[], gaps: ReturnType<typeof findGaps>): Me
   }
 }
 
-/** Makes room on the main track by pushing its later clips on, and their separated sounds with them. */
-function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: MediaTime) {
+/** Pushes later clips of the main track on, and their separated sounds with them; null if these have no room. */
+function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: MediaTime): Place | null {
   const { members = [], neighbors = [] } = rows.find(({ track }) => track === main) ?? {};
   const [first] = members.toSorted((a, b) => a.timeOffset - b.timeOffset);
   if (!first) return null;
@@ -62,11 +49,29 @@ function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: Me
   const anchorStart = start - timeOffset;
   const films = neighbors.filter(({ startTime }) => startTime >= start);
   const push = findPush(films, findGaps(spansAt(members, anchorStart)));
-  const sounds = rows.flatMap((row) => (row.track.type === 'audio' ? row.neighbors : []));
-  const follows = (sound: TrackElement) => films.some((film) => isHeardWith(film, sound));
-  const clips = push > 0 ? [...films, ...sounds.filter(follows)] : [];
-  const pushed = new Map(clips.map(({ id, startTime }) => [id, startTime + push]));
-  return haveRoom(rows, anchorStart, pushed) ? { anchorStart, pushed } : null;
+  const isPushed = (one: TrackElement) =>
+    push > 0 && (one.type === 'audio' ? films.some((film) => isHeardWith(film, one)) : films.includes(one));
+
+  const settled = rows.map(({ track, members, neighbors }) => {
+    const pushed = new Set(neighbors.filter(isPushed));
+    const staying = neighbors.filter((one) => !pushed.has(one));
+    const aside = [...pushed].map((one) => ({ ...one, startTime: one.startTime + push }));
+    return { track, members, staying, aside };
+  });
+  const haveRoom = settled.every(
+    ({ members, staying, aside }) =>
+      fitBetween(staying, aside) && fitBetween([...staying, ...aside], spansAt(members, anchorStart)),
+  );
+  if (!haveRoom) return null;
+  const pushedAside = settled.flatMap(({ track, aside }) =>
+    aside.map(({ id, startTime }) => ({
+      sourceTrackId: track.id,
+      targetTrackId: track.id,
+      elementId: id,
+      newStartTime: startTime,
+    })),
+  );
+  return { anchorStart, pushedAside };
 }
 
 /** From the wanted start back towards the present one, until every member has room. */
@@ -82,13 +87,13 @@ function stepBack(rows: readonly Row[], present: MediaTime, wanted: MediaTime): 
   return nearest === wanted ? wanted : stepBack(rows, present, nearest);
 }
 
-/** Where the pressed clip, and the clips that are pushed aside, will start. */
 export function moveTogether(input: {
-  members: readonly Member[];
+  members: readonly MoveGroupMember[];
   tracks: SceneTracks;
+  /** The starts of the pressed clip. */
   present: MediaTime;
   wanted: MediaTime;
-}): { anchorStart: MediaTime; pushed: Starts } {
+}): Place {
   const { members, tracks, present, wanted } = input;
   const ids = new Set(members.map(({ elementId }) => elementId));
   const rows = getDisplayTracks({ tracks }).map((track) => ({
@@ -99,7 +104,7 @@ export function moveTogether(input: {
   return (
     insertOnMainTrack(rows, tracks.main, wanted) ?? {
       anchorStart: stepBack(rows, present, wanted),
-      pushed: new Map(),
+      pushedAside: [],
     }
   );
 }

@@ -245,15 +245,8 @@ function planOnOwnTracks({ group, tracks, anchorStartTime }: MoveQuery): GroupMo
   const { anchor, members } = group;
   const wanted = Math.max(anchorStartTime, getEarliestStart(group));
   const present = findElementInSceneTracks({ tracks, ...anchor })?.startTime ?? wanted;
-  const { anchorStart, pushed } = moveTogether({ members, tracks, present, wanted });
+  const { anchorStart, pushedAside } = moveTogether({ members, tracks, present, wanted });
   const moves = members.map((member) => moveTo(member, member.trackId, anchorStart));
-  const pushedAside = getDisplayTracks({ tracks }).flatMap(({ id: trackId, elements }) =>
-    elements.flatMap(({ id: elementId }): PlannedMove[] => {
-      const newStartTime = pushed.get(elementId);
-      if (newStartTime === undefined) return [];
-      return [{ sourceTrackId: trackId, targetTrackId: trackId, elementId, newStartTime }];
-    }),
-  );
   return { moves: [...moves, ...pushedAside], createTracks: [], targetSelection: toSelection(moves) };
 }
 
