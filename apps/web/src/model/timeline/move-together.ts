@@ -50,7 +50,7 @@ function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: Me
   const films = neighbors.filter(({ startTime }) => startTime >= start);
   const push = findPush(films, findGaps(spansAt(members, anchorStart)));
   const isPushed = (one: TrackElement) =>
-    push > 0 && (one.type === 'audio' ? films.some((film) => isHeardWith(film, one)) : films.includes(one));
+    push > 0 && films.some((film) => film === one || isHeardWith(film, one));
 
   const settled = rows.map(({ track, members, neighbors }) => {
     const pushed = new Set(neighbors.filter(isPushed));
@@ -90,7 +90,7 @@ function stepBack(rows: readonly Row[], present: MediaTime, wanted: MediaTime): 
 export function moveTogether(input: {
   members: readonly MoveGroupMember[];
   tracks: SceneTracks;
-  /** The starts of the pressed clip. */
+  /** Where the pressed clip starts, and where it is dragged to. */
   present: MediaTime;
   wanted: MediaTime;
 }): Place {
