@@ -56,6 +56,7 @@ export class ClipVoice {
   /** The part of the source that the clip needs, in seconds. */
   readonly span: { readonly from: number; readonly to: number };
   readonly #clip: AudioClip;
+  readonly #sampleRate: number;
   readonly #sourceRate: number;
   readonly #length: number;
   readonly #from: number;
@@ -70,6 +71,7 @@ export class ClipVoice {
     const rate = clampRetimeRate({ rate: clip.retime?.rate ?? 1 });
     const maintainPitch = clip.retime?.maintainPitch ?? false;
     this.#clip = clip;
+    this.#sampleRate = sampleRate;
     this.#sourceRate = sourceRate;
     this.#length = framesOf(clip, sampleRate);
     this.#from = from;
@@ -125,16 +127,14 @@ export class ClipVoice {
   }
 
   #gainsOf(frame: number, count: number): Float32Array {
-    // However its frames were rounded, the last one ends with the clip: a moment later no transition would hold it down.
-    const frameSeconds = this.#clip.duration / this.#length;
     const points = buildAudioGainAutomation({
       element: this.#clip.timelineElement,
-      fromLocalTime: frame * frameSeconds,
-      toLocalTime: (frame + count) * frameSeconds,
+      fromLocalTime: frame / this.#sampleRate,
+      toLocalTime: (frame + count) / this.#sampleRate,
       gainRamp: this.#clip.gainRamp,
     });
     const gains = new Float32Array(count);
-    const indexOf = (localTime: number) => Math.round(localTime / frameSeconds) - frame;
+    const indexOf = (localTime: number) => frameAt(localTime, this.#sampleRate) - frame;
     for (const [index, to] of points.entries()) {
       const from = points[index - 1];
       if (!from) continue;

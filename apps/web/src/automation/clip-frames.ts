@@ -40,9 +40,9 @@ export async function withClipFrames<Result>(
       const { width, height, timestamp, duration } = frame;
       const start = timestamp - (source.firstTimestamp ?? 0);
       return {
-        // Only asked for where it is needed: the canvas is drawn then.
         picture: frame.videoFrame ?? frame.canvas,
-        ...{ width, height },
+        width,
+        height,
         start: toClipSeconds(forwards, start),
         end: toClipSeconds(forwards, start + duration),
       };

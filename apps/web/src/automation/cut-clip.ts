@@ -1,14 +1,12 @@
 import { TracksCommand } from '../editor/command.ts';
 import { clamp } from '../lib/numbers.ts';
 import { generateUUID } from '../lib/uuid.ts';
-import { isEntranceKey, isExitKey } from '../model/animation/key-names.ts';
-import { type KeyChange, mapAnimationKeys } from '../model/animation/keyframes.ts';
 import { splitAnimationsAtTime } from '../model/animation/split.ts';
 import type { ElementAnimations } from '../model/animation/types.ts';
-import { hasMediaId, isRetimableElement } from '../model/elements/kinds.ts';
+import { isHeardWith } from '../model/elements/source-audio.ts';
 import { getTrimsOfPart } from '../model/elements/source-span.ts';
 import type { ElementRef, TrackElement } from '../model/elements/types.ts';
-import { applyElementUpdate, withAnimations } from '../model/elements/update.ts';
+import { applyElementUpdate, withoutTransition } from '../model/elements/update.ts';
 import {
   findElementInSceneTracks,
   findTrackInSceneTracks,
@@ -16,12 +14,12 @@ import {
   updateTrackInSceneTracks,
   withElements,
 } from '../model/project/scene-tracks.ts';
-import { getElementEnd } from '../model/project/tracks.ts';
+import { getElementEnd, spansOverlap } from '../model/project/tracks.ts';
 import type { SceneTracks, TimelineTrack } from '../model/project/types.ts';
 import { mediaTimeFromSeconds, TICKS_PER_SECOND } from '../model/time/media-time.ts';
 import type { MediaTime } from '../model/time/types.ts';
-import { reanchorTailFade } from '../model/timeline/edge-fades.ts';
-import { type SecondsRange, secondsOf, toSourceSeconds } from './clip-time.ts';
+import { trimAnimations } from '../model/timeline/trim-animations.ts';
+import { type SecondsRange, secondsOf } from './clip-time.ts';
 import { invertRanges } from './sound/find-silence.ts';
 
 interface Span {
@@ -47,15 +45,17 @@ export function buildKeptPieces(input: {
 }): TrackElement[] {
   const { element, keptRanges } = input;
   const spans = keptRanges.map((range) => toSpan(range, element)).filter(({ from, to }) => from < to);
-  const whole = { from: 0, to: element.duration };
-  const animations = sliceAnimations(keepEnds(element, spans), whole, spans);
-  const { transitionOut: _lost, ...common } = { transitionOut: undefined, ...element };
+  // Trimmed to the pieces, so that an entrance begins with the first and an exit ends with the last.
+  const whole = { from: spans[0]?.from ?? 0, to: spans.at(-1)?.to ?? 0 };
+  const trimmed = { ...element, animations: trimAnimations(element, whole) };
+  const animations = sliceAnimations(trimmed, whole, spans);
   let end = element.startTime;
   return spans.map(({ from, to }, index) => {
     const startTime = end;
     end += to - from;
     return {
-      ...common,
+      // The transition leads into the next clip.
+      ...(index < spans.length - 1 ? withoutTransition(element) : element),
       ...getTrimsOfPart({ element, from, to }),
       id: index === 0 ? element.id : generateUUID(),
       startTime,
@@ -63,19 +63,6 @@ export function buildKeptPieces(input: {
       animations: animations[index],
     };
   });
-}
-
-/** An entrance begins with the first piece, and an exit ends with the last, as when a clip is trimmed. */
-function keepEnds(element: TrackElement, spans: readonly Span[]): TrackElement {
-  const { animations, duration } = element;
-  const { from = 0 } = spans[0] ?? {};
-  const { to = duration } = spans.at(-1) ?? {};
-  const within = (time: MediaTime) => clamp({ value: time, min: from, max: to });
-  const move: KeyChange = (key, index, keys) => {
-    if (isEntranceKey(key, index, keys)) return { ...key, time: within(key.time + from) };
-    return isExitKey(key, index, keys) ? { ...key, time: within(key.time + to - duration) } : key;
-  };
-  return withAnimations(element, animations && mapAnimationKeys(animations, move));
 }
 
 type Animations = ElementAnimations | undefined;
@@ -104,25 +91,9 @@ function sliceAnimations(element: TrackElement, whole: Span, spans: readonly Spa
   ];
 }
 
-/** A separated sound may have been moved a little, to fit the lips. */
-const LIP_SYNC_SECONDS = 0.5;
-
-/** Whether one is the sound of the other: a film and a sound that play the same moments of one file together. */
-function isHeardWith(clip: TrackElement, other: TrackElement): boolean {
-  if (getElementEnd(clip) <= other.startTime || getElementEnd(other) <= clip.startTime) return false;
-  if (!isRetimableElement(clip) || !isRetimableElement(other) || clip.type === other.type) return false;
-  if (!hasMediaId(clip) || !hasMediaId(other) || clip.mediaId !== other.mediaId) return false;
-  const later = (clip.startTime - other.startTime) / TICKS_PER_SECOND;
-  return [0, secondsOf(clip)].every(
-    (time) => Math.abs(toSourceSeconds(clip, time) - toSourceSeconds(other, time + later)) < LIP_SYNC_SECONDS,
-  );
-}
-
-const hasCaptions = ({ elements }: TimelineTrack) => elements.some(({ name }) => /^Caption \d/.test(name));
-
 /**
  * Takes the time between its kept ranges out of a clip, and out of the tracks that go with it: those with the sound of
- * the film, captions, and all texts when it is the main film. Music and other pictures stay.
+ * the film, its captions, and all texts when it is the main film. Music and other pictures stay.
  *
  *     film      [ a |    | b |  | c ][ next ]      [ a ][ b ][ c ][ next ]
  *     sound     [ a |    | b |  | c ][ next ]      [ a ][ b ][ c ][ next ]
@@ -143,6 +114,9 @@ function removeTime(
       time,
     );
 
+  const row: readonly TrackElement[] = findTrackInSceneTracks({ tracks, ...ref })?.elements ?? [];
+  const moving = row.filter(({ startTime }) => startTime >= clip.startTime);
+
   const cut = (element: TrackElement): TrackElement[] => {
     if (element === clip) return buildKeptPieces({ element, keptRanges });
     if (getElementEnd(element) <= clip.startTime) return [element];
@@ -150,7 +124,7 @@ function removeTime(
     const duration = timeAfter(getElementEnd(element)) - startTime;
     if (duration === element.duration) return [{ ...element, startTime }];
     if (duration === 0) return [];
-    if (isHeardWith(clip, element)) {
+    if (moving.some((one) => isHeardWith(one, element))) {
       // From the rounded spans, or a piece could reach into the next clip by a tick.
       const secondsAt = (time: MediaTime) => (clip.startTime + time - element.startTime) / TICKS_PER_SECOND;
       const ranges = spans.map(({ from, to }) => ({ start: secondsAt(from), end: secondsAt(to) }));
@@ -160,24 +134,21 @@ function removeTime(
       });
     }
     const trims = getTrimsOfPart({ element, from: 0, to: duration });
-    const animations =
-      element.animations &&
-      reanchorTailFade({
-        animations: element.animations,
-        oldDuration: element.duration,
-        newDuration: duration,
-      });
+    const animations = trimAnimations(element, { from: 0, to: duration });
     return [applyElementUpdate({ element, patch: { ...trims, startTime, duration, animations } })];
   };
 
-  const moving = findTrackInSceneTracks({ tracks, ...ref })?.elements.filter(
-    ({ startTime }) => startTime >= clip.startTime,
-  );
   const isOfFilm = ({ id, elements }: TimelineTrack) =>
-    id === ref.trackId || elements.some((one) => moving?.some((other) => isHeardWith(other, one)));
+    id === ref.trackId || elements.some((one) => moving.some((other) => isHeardWith(other, one)));
   const isMainFilm = isOfFilm(tracks.main);
+  const isCaptionOfFilm = (text: TrackElement) =>
+    /^Caption \d/.test(text.name) && row.some((one) => spansOverlap(one, text));
+  // A voice may come in late; an insert near the end has none of the film's captions.
+  const hasPlayed = (text: TrackElement) => clip.type === 'audio' && getElementEnd(text) <= clip.startTime;
   const goesAlong = (track: TimelineTrack) =>
-    track.type === 'text' ? isMainFilm || hasCaptions(track) : isOfFilm(track);
+    track.type === 'text'
+      ? isMainFilm || track.elements.every((one) => isCaptionOfFilm(one) || hasPlayed(one))
+      : isOfFilm(track);
   return mapSceneTracks({
     tracks,
     update: (track) => (goesAlong(track) ? withElements(track, track.elements.flatMap(cut)) : track),

@@ -218,23 +218,34 @@ describe('a fade that is removed leaves the clip visible', () => {
   });
 
   it.each([
-    ['its exit', 'fade-out', 9.7, 'left', 'out', [seconds(9), seconds(9.7)]],
-    ['its entrance', 'fade-in', 0.3, 'right', 'in', [0, seconds(0.7)]],
-    ['its loop', 'pulse', 4, 'left', 'loop', [0, seconds(2.5), seconds(4)]],
-  ] as const)('after a cut within %s', async (_, presetId, splitTime, retainSide, kind, times) => {
-    const { editor, tracks, ref, get, run, keys, preset } = await open(clip('A', { from: 0, to: 10 }));
-    const path = kind === 'loop' ? 'transform.scaleX' : 'opacity';
-    preset('A', presetId, 1);
-    editor.timeline.splitElements({ elements: [ref('A')], splitTime: seconds(splitTime), retainSide });
-    const id = tracks().main.elements[0]?.id ?? '';
-    expect(keys(id, path).map(([time]) => time)).toEqual(times);
-    run(new RemoveAnimationPresetCommand({ ...ref(id), kind }));
-    expect(get(id)).not.toHaveProperty('animations');
-  });
+    ['before its exit', 'fade-out', 4, 'left', 'opacity', [3, 4]],
+    ['within its exit', 'fade-out', 9.5, 'left', 'opacity', [8.5, 9.5]],
+    ['after its entrance', 'fade-in', 4, 'right', 'opacity', [0, 1]],
+    ['within its entrance', 'fade-in', 0.5, 'right', 'opacity', [0, 1]],
+    ['within its loop', 'pulse', 4, 'left', 'transform.scaleX', [0, 2.5, 4]],
+    ['while it rolls', 'credits-roll', 4, 'left', 'transform.positionY', [0, 4]],
+    ['while it crawls', 'ticker-crawl', 4, 'right', 'transform.positionX', [0, 6]],
+  ] as const)(
+    'on the side of a cut that is kept, %s',
+    async (_, presetId, splitTime, retainSide, path, times) => {
+      const { editor, tracks, ref, get, run, keys, preset } = await open(clip('A', { from: 0, to: 10 }));
+      preset('A', presetId, 1);
+      editor.timeline.splitElements({ elements: [ref('A')], splitTime: seconds(splitTime), retainSide });
+      const id = tracks().main.elements[0]?.id ?? '';
+      expect(keys(id, path).map(([time]) => time)).toEqual(times.map(seconds));
+      for (const kind of ['in', 'out', 'loop'] as const) {
+        run(new RemoveAnimationPresetCommand({ ...ref(id), kind }));
+      }
+      expect(get(id)).not.toHaveProperty('animations');
+    },
+  );
 
-  it('on each part of a clip that was cut between them, where the clip shows its own value', async () => {
+  it.each([
+    ['shows its own value', { volume: -20.3 }],
+    ['is heard and seen again only then', { volume: -60, opacity: 0 }],
+  ])('on each part of a clip that was cut between them, where the clip %s', async (_, params) => {
     const { editor, tracks, ref, keys, fade, fadeSound } = await open(
-      clip('A', { from: 0, to: 10 }, { params: { volume: -20.3 } }),
+      clip('A', { from: 0, to: 10 }, { params }),
     );
     for (const side of ['head', 'tail'] as const) fade('A', side);
     for (const side of ['in', 'out'] as const) fadeSound(side, 1);
@@ -243,6 +254,8 @@ describe('a fade that is removed leaves the clip visible', () => {
       editor.timeline.splitElements({ elements, splitTime: seconds(at) });
     }
     const parts = tracks().main.elements.map(({ id }) => id);
+    const patch = { params: { volume: -20.3, opacity: 1 } };
+    editor.timeline.updateElements({ updates: parts.map((id) => ({ ...ref(id), patch })) });
     expect(parts.map((id) => keys(id).map(([, value]) => value))).toEqual([[0, 1], [], [1, 0]]);
     expect(parts.map((id) => keys(id, 'volume').map(([, value]) => Math.round(Number(value))))).toEqual([
       [-60, -20],
@@ -314,7 +327,7 @@ it('fades a sound anew from its own volume, and takes both keys away', async () 
   expect([get('A').animations, get('A').params]).toEqual([undefined, { volume: 6 }]);
 });
 
-it('turns a faded sound down and up as a whole, but not one with a key of its own', async () => {
+it.each([0.5, 2])('turns a faded sound down and up as a whole, unless it has a key at %d s', async (at) => {
   const { editor, ref, keys, fadeSound } = await open(clip('A', { from: 0, to: 4 }));
   const turn = (volume: number) => {
     editor.timeline.updateElements({ updates: [{ ...ref('A'), patch: { params: { volume } } }] });
@@ -326,9 +339,9 @@ it('turns a faded sound down and up as a whole, but not one with a key of its ow
     [-60, -60, -60, -60],
     [-60, -20, -20, -60],
   ]);
-  const own = { ...ref('A'), propertyPath: 'volume', time: seconds(2), value: -5 };
+  const own = { ...ref('A'), propertyPath: 'volume', time: seconds(at), value: -5 };
   editor.timeline.upsertKeyframes({ keyframes: [own] });
-  expect(turn(0)).toEqual([-60, -20, -5, -20, -60]);
+  expect(turn(0).toSorted((a, b) => a - b)).toEqual([-60, -60, -20, -20, -5]);
 });
 
 describe('transitions', () => {

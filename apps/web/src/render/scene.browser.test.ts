@@ -36,6 +36,7 @@ beforeAll(async () => {
         for (let x = 0; x < 320; x += 16) context.fillRect(x, 0, 8, 180);
       }),
     ),
+    mediaAsset('frame', await imageFile(320, 180, (context) => context.fillRect(80, 0, 160, 180))),
     mediaAsset('broken', new File(['no picture'], 'broken.png', { type: 'image/png' })),
   ];
   await loadFonts({ families: ['Pretendard'] });
@@ -77,12 +78,14 @@ const near = (...color: number[]) =>
 const averageDifference = (a: ArrayLike<number>, b: ArrayLike<number>) =>
   Array.from(a).reduce((sum, value, index) => sum + Math.abs(value - (b[index] ?? 0)), 0) / a.length;
 
+const HALF_CLEAR = { mediaId: 'lime', params: { opacity: 0.5 } };
+
 describe('a transition', () => {
-  const cut = (type: string) =>
+  const cut = (type: string, params = {}) =>
     draw(
       sceneTracks([
-        clip('image', [0, 4], {}, { mediaId: 'red', ...into(type) }),
-        clip('image', [4, 8], {}, { mediaId: 'lime' }),
+        clip('image', [0, 4], params, { mediaId: 'red', ...into(type) }),
+        clip('image', [4, 8], params, { mediaId: 'lime' }),
       ]),
     );
 
@@ -98,6 +101,11 @@ describe('a transition', () => {
     const frame = await cut(type)(4);
     expect(frame.at(80, 90)).toEqual(near(...left));
     expect(frame.at(240, 90)).toEqual(near(...right));
+  });
+
+  it('wipes clips of one shape along themselves', async () => {
+    const frame = await cut('wipe-left-right', { 'transform.rotate': 180, 'transform.scaleX': 0.5 })(3.75);
+    expect([frame.at(180, 90), frame.at(220, 90)]).toEqual([near(255, 0, 0), near(0, 255, 0)]);
   });
 
   it('fades what a clip of another shape leaves bare, and the blurred backdrops with it', async () => {
@@ -124,6 +132,10 @@ describe('a transition', () => {
       [128, 0, 0],
       [128, 0, 0],
     ],
+    ['fades what shows through a clip', 'dissolve', HALF_CLEAR, [128, 64, 0], [128, 64, 0]],
+    ['fades what shows through a picture', 'dissolve', { mediaId: 'frame' }, [128, 0, 0], [128, 0, 0]],
+    ['wipes what shows through a clip', 'wipe-left-right', HALF_CLEAR, [0, 128, 0], [255, 0, 0]],
+    ['leaves what lies around a growing clip', 'zoom', { mediaId: 'lime' }, [255, 0, 0], [255, 0, 0]],
   ])('%s', async (_name, type, fields, left, right) => {
     const render = draw(
       sceneTracks([

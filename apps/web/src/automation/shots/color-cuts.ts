@@ -112,7 +112,7 @@ export async function readSamples(input: {
       continue;
     }
     const { signature } = frame;
-    const end = Math.max(frame.end, time + SHORTEST_FRAME_SECONDS);
+    const end = frame.end > time ? frame.end : time + SHORTEST_FRAME_SECONDS;
     const distance = last ? distanceOf(last, signature) : 0;
     if (distance > change.distance) change = { time: signature.time, distance };
     for (; index * SAMPLE_SECONDS < Math.min(end - TOUCH_SECONDS, durationSeconds); index++) {

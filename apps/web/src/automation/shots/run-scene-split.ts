@@ -1,9 +1,11 @@
 import { toast } from 'sonner';
 import { isStillFrame } from '../../model/elements/kinds.ts';
 import type { TrackElement, VideoElement } from '../../model/elements/types.ts';
+import { roundFrameTicks, TICKS_PER_SECOND } from '../../model/time/media-time.ts';
+import type { FrameRate } from '../../model/time/types.ts';
 import { type ReadFrame, withClipFrames } from '../clip-frames.ts';
 import { type ClipSource, type ClipToolInput, isFilm, runClipJob } from '../clip-job.ts';
-import { mirrored, secondsOf } from '../clip-time.ts';
+import { mirrored, secondsOf, TOUCH_SECONDS, toSourceSeconds } from '../clip-time.ts';
 import { SplitScenesCommand } from '../cut-clip.ts';
 import { createShrinker } from '../shrinker.ts';
 import { findSceneCuts, readSamples, toSignature } from './color-cuts.ts';
@@ -36,7 +38,11 @@ export async function runSceneSplit({ editor, element, mediaFile }: ClipToolInpu
       }
     },
     apply(cuts, { trackId }) {
-      const ranges = cutsToRanges({ cuts, totalSeconds: secondsOf(element) });
+      const { fps } = editor.project.getActive().settings;
+      const ranges = cutsToRanges({
+        cuts: cuts.map((cut) => toFrame(element, cut, fps)),
+        totalSeconds: secondsOf(element),
+      });
       if (ranges.length < 2) {
         const description = '한 장면으로 이어진 영상이거나 변화가 완만한 경우예요.';
         return toast('장면이 바뀌는 지점을 찾지 못했어요', { description });
@@ -45,6 +51,14 @@ export async function runSceneSplit({ editor, element, mediaFile }: ClipToolInpu
       toast.success(`${ranges.length}개 장면으로 나눴어요`);
     },
   });
+}
+
+/** Some containers round their times: a cut right beside a frame of the timeline belongs there. */
+function toFrame(element: VideoElement, cut: number, fps: FrameRate): number {
+  const ticks = element.startTime + cut * TICKS_PER_SECOND;
+  const frame = (roundFrameTicks({ ticks, fps }) - element.startTime) / TICKS_PER_SECOND;
+  const distance = toSourceSeconds(element, frame) - toSourceSeconds(element, cut);
+  return Math.abs(distance) < TOUCH_SECONDS ? frame : cut;
 }
 
 /** Null when there are no two frames to compare. */

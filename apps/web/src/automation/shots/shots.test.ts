@@ -14,17 +14,25 @@ test.for([
   expect(findSceneCuts({ frames })).toEqual(cuts);
 });
 
-test.for([0.64, 0.72, 0.8])('a cut at %s s between two samples is found to the frame', async (change) => {
-  const readFrame = async (time: number) => {
-    const frame = Math.floor(time * 25 + 1e-6);
-    const grey = frame / 25 < change ? 20 + frame : 200 - frame;
-    return { signature: toSignature(frame / 25, [grey, grey, grey, 255]), end: (frame + 1) / 25 };
-  };
-  const samples = await readSamples({ durationSeconds: 1.5, readFrame });
-  expect(samples.map(({ time }) => time)).toEqual([0, 1, 2, 3, 4, 5, 6, 7].map((index) => index * 0.2));
-  expect(findSceneCuts({ frames: samples })).toEqual([0.8]);
-  expect(samples[4]?.changeTime).toBe(change);
-});
+test.for([
+  [0.64, 25],
+  [0.72, 25],
+  [0.8, 25],
+  [0.75, 120],
+] as const)(
+  'a cut at %s s between two samples is found to the frame, of %i a second',
+  async ([change, fps]) => {
+    const readFrame = async (time: number) => {
+      const frame = Math.floor(time * fps + 1e-6);
+      const grey = frame / fps < change ? 20 + frame / 9 : 200 - frame / 9;
+      return { signature: toSignature(frame / fps, [grey, grey, grey, 255]), end: (frame + 1) / fps };
+    };
+    const samples = await readSamples({ durationSeconds: 1.5, readFrame });
+    expect(samples.map(({ time }) => time)).toEqual([0, 1, 2, 3, 4, 5, 6, 7].map((index) => index * 0.2));
+    expect(findSceneCuts({ frames: samples })).toEqual([0.8]);
+    expect(samples[4]?.changeTime).toBe(change);
+  },
+);
 
 test('hue runs round a circle', () => {
   expect(rgbToHsv({ r: 255, g: 0, b: 255 })).toEqual({ h: expect.closeTo(5 / 6), s: 1, v: 1 });

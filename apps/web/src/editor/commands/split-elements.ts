@@ -1,11 +1,12 @@
 import { generateUUID } from '../../lib/uuid.ts';
 import { splitElement } from '../../model/elements/split.ts';
 import type { ElementRef, TrackElement } from '../../model/elements/types.ts';
-import { withoutTransition } from '../../model/elements/update.ts';
+import { withAnimations, withoutTransition } from '../../model/elements/update.ts';
 import { mapSceneTracks, withElements } from '../../model/project/scene-tracks.ts';
 import { getElementEnd } from '../../model/project/tracks.ts';
 import type { SceneTracks } from '../../model/project/types.ts';
 import type { MediaTime } from '../../model/time/types.ts';
+import { trimAnimations } from '../../model/timeline/trim-animations.ts';
 import { createElementSelectionResult, TracksCommand } from '../command.ts';
 import { getElementIdsByTrack } from './named-elements.ts';
 import { remapGroupId } from './remap-group.ts';
@@ -32,10 +33,16 @@ export class SplitElementsCommand extends TracksCommand<SplitElementsInput> {
     const rightSide: ElementRef[] = [];
     const split = (element: TrackElement, trackId: string): TrackElement[] => {
       const pieces = splitElement(element, splitTime);
-      if (retainSide === 'left') return [pieces.left];
+      const cut = splitTime - element.startTime;
+      // What is left alone ends or begins as when its edge is dragged there.
+      if (retainSide === 'left') {
+        return [withAnimations(pieces.left, trimAnimations(element, { from: 0, to: cut }))];
+      }
       const right = remapGroupId({ element: pieces.right, remap: groups, nextId: generateUUID });
       rightSide.push({ trackId, elementId: right.id });
-      if (retainSide === 'right') return [right];
+      if (retainSide === 'right') {
+        return [withAnimations(right, trimAnimations(element, { from: cut, to: element.duration }))];
+      }
       // The transition leads into the next clip, and that is now the right piece's neighbour.
       return [withoutTransition(pieces.left), right];
     };

@@ -31,7 +31,7 @@ import type {
 } from './types.ts';
 
 type Animations = ElementAnimations | undefined;
-type Key = ScalarKeyframe | DiscreteKeyframe;
+export type Key = ScalarKeyframe | DiscreteKeyframe;
 
 /** Keeps what holds keys; an element with nothing animated has no record at all. */
 export function pruneAnimations(

@@ -90,10 +90,9 @@ function splitScalarChannel(channel: ScalarChannel, cut: Cut): Halves<ScalarChan
     key.time === time &&
     isNamedKey(key) &&
     !(key.leftHandle || key.rightHandle) &&
-    isNearlyEqual({
-      leftValue: key.value,
-      rightValue: neighbour ? neighbour.value : Number(getBaseValue() ?? Number.NaN),
-    });
+    (neighbour
+      ? key.value === neighbour.value
+      : isNearlyEqual({ leftValue: key.value, rightValue: Number(getBaseValue() ?? Number.NaN) }));
   const halves = (leftKeys: ScalarKeyframe[], rightKeys: ScalarKeyframe[]): Halves<ScalarChannel> => ({
     left: normalizeScalarChannel({
       channel: { ...channel, keys: leftKeys.filter((key, index) => !isIdle(key, leftKeys[index - 1])) },

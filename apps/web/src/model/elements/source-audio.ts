@@ -1,11 +1,21 @@
 /** A film's own sound: heard with the film, or separated into an audio clip. */
 import { cloneAnimations } from '../animation/keyframes.ts';
 import { findElementInSceneTracks, mapSceneElements } from '../project/scene-tracks.ts';
+import { getElementEnd, spansOverlap } from '../project/tracks.ts';
 import type { MediaAsset, SceneTracks } from '../project/types.ts';
+import { TICKS_PER_SECOND } from '../time/media-time.ts';
+import type { MediaTime } from '../time/types.ts';
 import { DEFAULTS } from './defaults.ts';
-import { isStillFrame } from './kinds.ts';
+import { hasMediaId, isRetimableElement, isStillFrame } from './kinds.ts';
 import { findMediaAsset } from './queries.ts';
-import type { ElementRef, TrackElement, UploadAudioElement, VideoElement } from './types.ts';
+import { getSourceTimeAtClipTime } from './retime.ts';
+import type {
+  ElementRef,
+  RetimableElement,
+  TrackElement,
+  UploadAudioElement,
+  VideoElement,
+} from './types.ts';
 
 export type SourceAudioAction = 'extract' | 'unlink' | 'recover';
 
@@ -64,6 +74,27 @@ export function buildSeparatedAudioElement(input: {
     ...(film.reversed && { reversed: true }),
     ...(animations && { animations }),
   };
+}
+
+/** A separated sound may have been moved a little, to fit the lips. */
+const LIP_SYNC: MediaTime = TICKS_PER_SECOND / 2;
+
+function getSourceTime(clip: RetimableElement, time: MediaTime): number {
+  const [clipTime, retime] = [time - clip.startTime, clip.retime];
+  return (
+    clip.trimStart +
+    getSourceTimeAtClipTime({ clipTime: clip.reversed ? clip.duration - clipTime : clipTime, retime })
+  );
+}
+
+/** Whether one is the sound of the other: a film and a sound that play the same moments of one file together. */
+export function isHeardWith(clip: TrackElement, other: TrackElement): boolean {
+  if (!spansOverlap(clip, other)) return false;
+  if (!isRetimableElement(clip) || !isRetimableElement(other) || clip.type === other.type) return false;
+  if (!hasMediaId(clip) || !hasMediaId(other) || clip.mediaId !== other.mediaId) return false;
+  return [clip.startTime, getElementEnd(clip)].every(
+    (time) => Math.abs(getSourceTime(clip, time) - getSourceTime(other, time)) < LIP_SYNC,
+  );
 }
 
 /** The audio clip that was separated from a film and still moves with it. */

@@ -81,7 +81,7 @@ export const findElementAtTime = (track: TimelineTrack, time: MediaTime): TrackE
   );
 
 /** Spans that only touch do not overlap. */
-const spansOverlap = (a: Span, b: Span): boolean =>
+export const spansOverlap = (a: Span, b: Span): boolean =>
   a.startTime < getElementEnd(b) && getElementEnd(a) > b.startTime;
 
 export const canPlaceTimeSpansOnTrack = (input: {

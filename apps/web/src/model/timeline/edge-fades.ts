@@ -1,10 +1,6 @@
-/** Entrances and exits at the ends of clips that touch no other clip. */
-
-import { getChannelsFromData } from '../animation/channels.ts';
-import { isEntranceKey, isExitKey } from '../animation/key-names.ts';
-import { type KeyChange, mapAnimationKeys, mapKeys, pruneAnimations } from '../animation/keyframes.ts';
+import { isExitKey } from '../animation/key-names.ts';
+import { type KeyChange, mapAnimationKeys } from '../animation/keyframes.ts';
 import { getPresetKeys } from '../animation/preset-keys.ts';
-import { splitAnimationsAtTime } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { byStartThenId } from '../elements/order.ts';
 import type { TrackElement } from '../elements/types.ts';
@@ -45,31 +41,6 @@ export function edgeFadeSpan(input: {
   const times = keys.map(({ time }) => time);
   if (times.length === 0) return null;
   return side === 'head' ? Math.max(...times) : element.duration - Math.min(...times);
-}
-
-/**
- * The keyframes of a clip whose start moves by `delta`. They keep to the picture, as when the start is cut off; only
- * an entrance moves along, and an exit that no longer fits becomes shorter.
- */
-export function trimAnimationsStart(input: {
-  animations: ElementAnimations;
-  delta: MediaTime;
-}): ElementAnimations | undefined {
-  const { delta } = input;
-  const fitted = mapAnimationKeys(input.animations, (key, index, keys) =>
-    isExitKey(key, index, keys) && key.time < delta ? { ...key, time: delta } : key,
-  );
-  const cut = splitAnimationsAtTime({ animations: fitted, splitTime: Math.max(0, delta) }).rightAnimations;
-  const trimmed = Object.entries(fitted ?? {}).map(([path, data]) => {
-    const hasEntrance = getChannelsFromData({ data }).some(({ keys }) => keys.some(isEntranceKey));
-    if (delta > 0 && !hasEntrance) return [path, cut?.[path]] as const;
-    const moved = mapKeys(data, (key, index, keys) => {
-      if (isEntranceKey(key, index, keys)) return key;
-      return key.time < delta ? [] : { ...key, time: key.time - delta };
-    });
-    return [path, moved] as const;
-  });
-  return pruneAnimations(trimmed);
 }
 
 /** Keeps exits of picture and sound at the end of a clip whose length changes; the same record without one. */

@@ -37,6 +37,9 @@ export type CutPoint = Place & { readonly kind: 'cut'; readonly boundary: Transi
 export type EdgePoint = Place & { readonly kind: EdgeSide; readonly edge: FreeEdge };
 export type EditPoint = CutPoint | EdgePoint;
 
+/** What share of a transition or fade lies before its point. */
+export const SHARE_BEFORE = { cut: 0.5, head: 0, tail: 1 } as const;
+
 export const isSameEditPoint = (a: EditPointRef | null, b: EditPointRef): boolean =>
   a?.kind === b.kind && isSameElement(a, b);
 

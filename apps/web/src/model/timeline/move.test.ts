@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import {
   expectTidy,
+  film,
   findRef,
   picture,
   randomNumbers,
@@ -99,21 +100,63 @@ describe('moving clips', () => {
     expect(read(carryOut(apart, plan as GroupMovePlan))).toEqual(['top:B 0–1', 'main:A 3–4']);
   });
 
-  test('each clip of a group takes a row of its own, the nearest first', () => {
+  test('on other rows, each clip of a group takes one of its own, the nearest first', () => {
     const linked = scene(row('main', picture('A', 0, 2)), {
+      overlay: [row('top')],
       audio: [soundRow('a1'), soundRow('a2', sound('S', 0, 2))],
     });
     const { plan } = drag(linked, ['A', 'S'], { start: 3, row: 0 });
-    expect(read(carryOut(linked, plan as GroupMovePlan))).toEqual(['main:A 3–5', 'a1:S 3–5']);
-    expect(plan && changesTracks({ plan, tracks: linked })).toBe(true);
-    const back = drag(linked, ['A'], { start: 0, row: 0 }).plan;
-    expect(back && changesTracks({ plan: back, tracks: linked })).toBe(false);
+    expect(read(carryOut(linked, plan as GroupMovePlan))).toEqual(['top:A 3–5', 'a1:S 3–5']);
   });
 
-  test('two clips of the main row move together onto a new one', () => {
-    const { plan } = drag(tracks, ['A', 'B'], { start: 1, row: 0 });
-    expect(plan?.createTracks).toEqual([{ id: 'n1', type: 'video', index: 0 }]);
-    expect(plan?.moves.map(({ newStartTime }) => newStartTime / SECOND)).toEqual([1, 6]);
+  const busy = scene(
+    row('main', picture('A', 0, 5), picture('B', 5, 8), picture('C', 8, 10), picture('D', 10, 14)),
+    {
+      overlay: [row('top', picture('X', 0, 2), picture('Y', 4, 6), picture('Z', 9, 11))],
+      audio: [soundRow('song', sound('M', 0, 30)), soundRow('voice', sound('S', 10, 14), sound('T', 17, 20))],
+    },
+  );
+  test.each([
+    ['beside other clips', ['X', 'Y'], 1, 0, ['top:X 1', 'top:Y 5']],
+    ['up to the next clip', ['Y', 'X'], 9, 0, ['top:X 3', 'top:Y 7']],
+    ['with a sound', ['D', 'S'], 12, 1, ['main:D 12', 'voice:S 12']],
+    ['until one of them meets another clip', ['X', 'S'], 7, 0, ['top:X 2', 'voice:S 12']],
+    ['between other clips', ['A', 'B'], 9, 1, ['main:A 10', 'main:B 15', 'main:D 18']],
+    ['with a clip between them', ['A', 'C'], 1, 1, ['main:A 1', 'main:B 6', 'main:C 9', 'main:D 11']],
+    ['past a clip between them', ['A', 'C'], 9, 1, ['main:A 9', 'main:C 17', 'main:D 19']],
+    ['no farther than a song', ['D', 'M'], 0, 1, []],
+  ])('sideways, a group keeps its rows and distances: %s', (_, ids, start, index, moved) => {
+    const { plan } = drag(busy, ids, { start, row: index });
+    const before = read(busy);
+    expect(plan?.createTracks).toEqual([]);
+    const after = read(carryOut(busy, plan as GroupMovePlan));
+    expect(after.filter((clip) => !before.includes(clip)).map((clip) => clip.split('–')[0])).toEqual(moved);
+    expect(plan && changesTracks({ plan, tracks: busy })).toBe(moved.length > 0);
+  });
+
+  test('a film and its sound push others on without parting them from their sounds', () => {
+    const takes = [0, 4, 8].map((from) => [from, from + 4] as const);
+    const fields = { mediaId: 'recording', sourceType: 'upload' } as const;
+    const films = takes.map(([from, to]) =>
+      film(`F${from}`, from, to, { trimStart: from * SECOND, ...fields }),
+    );
+    const sounds = takes.map(([from, to]) => ({
+      ...sound(`S${from}`, from, to),
+      trimStart: from * SECOND,
+      ...fields,
+    }));
+    const separated = scene(row('main', ...films), {
+      audio: [soundRow('a1', ...sounds.slice(0, 1)), soundRow('a2', ...sounds.slice(1))],
+    });
+    const { plan } = drag(separated, ['F8', 'S8'], { start: 0, row: 0 });
+    expect(read(carryOut(separated, plan as GroupMovePlan))).toEqual([
+      'main:F8 0–4',
+      'main:F0 4–8',
+      'main:F4 8–12',
+      'a1:S0 4–8',
+      'a2:S8 0–4',
+      'a2:S4 8–12',
+    ]);
   });
 
   test('the nearest edge of the group snaps', () => {

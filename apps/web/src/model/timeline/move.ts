@@ -8,6 +8,7 @@ import { getTrackTypeForElementType } from '../project/tracks.ts';
 import type { SceneTracks, TimelineTrack, TrackType } from '../project/types.ts';
 import type { MediaTime } from '../time/types.ts';
 import type { DropTarget } from './drop-target.ts';
+import { moveTogether } from './move-together.ts';
 import { candidateStarts, findGaps, fitsGap, nearestTo, planRippleInsert } from './room.ts';
 import { getTrackPlacementById, type TrackPlacement } from './rows.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
@@ -220,16 +221,14 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
     const moves = places.map(({ member, track }) => moveTo(member, track.id, anchorStart));
     return { moves: [...moves, ...pushedAside], createTracks: [], targetSelection: toSelection(moves) };
   };
-  const earliest = getEarliestStart(query.group);
-  const wanted = Math.max(query.anchorStartTime, earliest);
+  const wanted = Math.max(query.anchorStartTime, getEarliestStart(query.group));
   if (areFree(places, wanted)) return plan(wanted);
 
   const onMain = places.find(({ track }) => track === query.tracks.main);
   if (onMain) {
     const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted);
     const others = places.filter((place) => place !== onMain);
-    if (isFree && anchorStart >= earliest && areFree(others, anchorStart))
-      return plan(anchorStart, pushedAside);
+    if (isFree && areFree(others, anchorStart)) return plan(anchorStart, pushedAside);
   }
 
   const free = places
@@ -238,18 +237,31 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
       candidateStarts({ start: wanted + timeOffset, duration, neighbors }).map((start) => start - timeOffset),
     )
     .toSorted(nearestTo(wanted))
-    .find((anchorStart) => anchorStart >= earliest && areFree(places, anchorStart));
+    .find((anchorStart) => areFree(places, anchorStart));
   return free === undefined ? null : plan(free);
 }
 
+function planOnOwnTracks({ group, tracks, anchorStartTime }: MoveQuery): GroupMovePlan {
+  const { anchor, members } = group;
+  const wanted = Math.max(anchorStartTime, getEarliestStart(group));
+  const present = findElementInSceneTracks({ tracks, ...anchor })?.startTime ?? wanted;
+  const { anchorStart, pushedAside } = moveTogether({ members, tracks, present, wanted });
+  const moves = members.map((member) => moveTo(member, member.trackId, anchorStart));
+  return { moves: [...moves, ...pushedAside], createTracks: [], targetSelection: toSelection(moves) };
+}
+
 /** Null when the group cannot stand there. */
-export const resolveGroupMove = ({
+export function resolveGroupMove({
   target,
   ...query
-}: MoveQuery & { target: MoveTarget }): GroupMovePlan | null =>
-  target.kind === 'newTracks'
-    ? planOnNewTracks(query, target)
+}: MoveQuery & { target: MoveTarget }): GroupMovePlan | null {
+  if (target.kind === 'newTracks') return planOnNewTracks(query, target);
+  const { anchor, members } = query.group;
+  const isSideways = target.anchorTargetTrackId === anchor.trackId;
+  return isSideways && members.length > 1
+    ? planOnOwnTracks(query)
     : planOnExistingTracks(query, target.anchorTargetTrackId);
+}
 
 /** Rows around the place of a new one, nearest first, the upper before the lower. */
 function findTrackAround({ group, tracks }: MoveQuery, insertIndex: number): TimelineTrack | undefined {

@@ -10,8 +10,9 @@ import {
   row,
   scene,
 } from '../../../testing/timeline.ts';
-import { getChannelsFromData } from '../animation/channels.ts';
+import { getChannelsFromData, getChannelValueAtTime } from '../animation/channels.ts';
 import { getElementKeyframes } from '../animation/queries.ts';
+import type { LeafChannel } from '../animation/types.ts';
 import type { TrackElement, VideoElement } from '../elements/types.ts';
 import { applyElementUpdate } from '../elements/update.ts';
 import { updateElementInSceneTracks } from '../project/scene-tracks.ts';
@@ -176,6 +177,24 @@ describe('trimming clips', () => {
     },
   );
 
+  test.each([
+    ['right', 2, 7, '-credits-roll'],
+    ['right', -2, 3, '-credits-roll'],
+    ['left', -2, 7, '-ticker-crawl'],
+    // Older projects don't name them.
+    ['left', 2, 3, ''],
+  ] as const)('credits roll to the end of a clip trimmed on the %s by %i s', (side, by, end, name) => {
+    const keys = [0, 1].map((place) =>
+      key(place * 5 * SECOND, place, { id: `tavo-anim-loop-${place}${name}` }),
+    );
+    const clip = { ...picture('A', 5, 10), animations: { 'transform.positionY': { keys } } };
+    const [trimmed] = trim(scene(row('main', clip)), ['A'], side, by).main.elements;
+    expect(getElementKeyframes(trimmed ?? {}).map(({ time, value }) => [time / SECOND, value])).toEqual([
+      [0, 0],
+      [end, 1],
+    ]);
+  });
+
   test('keyframes keep to the picture when the start is trimmed, but an entrance stays at the start', () => {
     const key = { segmentToNext: 'linear', tangentMode: 'flat' } as const;
     const fadeOut = [
@@ -204,6 +223,27 @@ describe('trimming clips', () => {
       [1, 4],
     ]);
   });
+
+  test.each([
+    ['left', 6, [0, 0.3, 0.3, 0]],
+    ['right', -6, [0, 1, 1, 0]],
+  ] as const)(
+    "fades lead to what the user's own keys show, also to those trimmed away on the %s",
+    (side, by, values) => {
+      const keys = [
+        ...[0, 1].map((at) => key(at * SECOND, at, { id: `tavo-anim-in-${at}-fade-in` })),
+        key(5 * SECOND, 1),
+        key(5.5 * SECOND, 0.3),
+        ...[9, 10].map((at) => key(at * SECOND, 0.3 * (10 - at), { id: `tavo-anim-out-${at - 9}-fade-out` })),
+      ];
+      const clip = { ...picture('A', 0, 10), animations: { opacity: { keys } } };
+      const [trimmed] = trim(scene(row('main', clip)), ['A'], side, by).main.elements;
+      const channel = trimmed?.animations?.opacity as LeafChannel;
+      const valueAt = (seconds: number) =>
+        getChannelValueAtTime({ channel, time: seconds * SECOND, fallbackValue: 1 });
+      expect([0, 1, 3, 4].map(valueAt)).toEqual(values);
+    },
+  );
 
   test('random trims never make clips overlap', () => {
     const random = randomNumbers(7);

@@ -1,6 +1,5 @@
 /** Dragging the edges of clips: how far they may go, and what they show then. */
 import { clamp } from '../../lib/numbers.ts';
-import { clampAnimationsToDuration } from '../animation/split.ts';
 import type { ElementAnimations } from '../animation/types.ts';
 import { isRetimableElement, isStillFrame } from '../elements/kinds.ts';
 import { getTimelineDurationForSourceSpan } from '../elements/retime.ts';
@@ -12,8 +11,8 @@ import type { SceneTracks } from '../project/types.ts';
 import { getFrameDuration } from '../time/frame-rate.ts';
 import { roundFrameTicks, roundMediaTime } from '../time/media-time.ts';
 import type { FrameRate, MediaTime } from '../time/types.ts';
-import { reanchorTailFade, trimAnimationsStart } from './edge-fades.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
+import { trimAnimations } from './trim-animations.ts';
 
 export type TrimSide = 'left' | 'right';
 
@@ -139,23 +138,15 @@ function trimMember(member: ResizeMember, side: TrimSide, delta: MediaTime): Tri
   const { trackId, elementId, startTime, duration, animations } = member;
   const [from, to] = side === 'left' ? [delta, duration] : [0, duration + delta];
   const { trimStart, trimEnd } = getTrimsOfPart({ element: member, from, to });
-  const newDuration = to - from;
-  const anchored =
-    animations &&
-    (side === 'left'
-      ? trimAnimationsStart({ animations, delta })
-      : reanchorTailFade({ animations, oldDuration: duration, newDuration }));
   return {
     trackId,
     elementId,
     patch: {
       startTime: startTime + from,
-      duration: newDuration,
+      duration: to - from,
       trimStart: Math.max(0, trimStart),
       trimEnd: Math.max(0, trimEnd),
-      ...(animations && {
-        animations: clampAnimationsToDuration({ animations: anchored, duration: newDuration }),
-      }),
+      ...(animations && { animations: trimAnimations(member, { from, to }) }),
     },
   };
 }

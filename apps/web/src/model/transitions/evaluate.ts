@@ -1,7 +1,6 @@
 import type { MediaTime } from '../time/types.ts';
 import type { TransitionGeometry, TransitionGeometryTrack, TransitionRamp } from './types.ts';
 
-/** Recognised by identity: the clip has no geometry at all. */
 export const NEUTRAL_TRANSITION_GEOMETRY: TransitionGeometry = { offsetX: 0, offsetY: 0, scale: 1, blur: 0 };
 
 const contains = ({ start, end }: { start: MediaTime; end: MediaTime }, time: MediaTime) =>
@@ -15,12 +14,11 @@ export function evalOpacityRamp({
   ramp?: TransitionRamp;
   localTime: MediaTime;
 }): number {
-  let factor = 1;
-  for (const segment of ramp?.segments ?? []) {
-    if (!contains(segment, localTime)) continue;
-    factor *= segment.curve((localTime - segment.start) / (segment.end - segment.start));
-  }
-  return factor;
+  const segments = ramp?.segments ?? [];
+  return segments.reduce(
+    (factor, { start, end, curve }) => factor * curve((localTime - start) / (end - start)),
+    1,
+  );
 }
 
 export function evalTransitionGeometry(input: {

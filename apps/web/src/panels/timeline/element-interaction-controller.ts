@@ -195,12 +195,14 @@ export class ElementInteractionController extends ClipGesture<TimelineInputs, St
     const dragged = group.members.map(
       ({ elementId, timeOffset }) => [elementId, anchorStart + timeOffset] as const,
     );
+    // A single clip stays at the pointer; several show where they stop.
+    const isAlone = group.members.length === 1;
     return {
       pointerX: pointer.clientX,
       snapPoint,
       plan,
       dropTarget: shownTarget,
-      starts: new Map([...planned, ...dragged]),
+      starts: new Map(isAlone ? [...planned, ...dragged] : [...dragged, ...planned]),
       rowOffsets: this.#getRowOffsets(group, plan, shownTarget),
     };
   }

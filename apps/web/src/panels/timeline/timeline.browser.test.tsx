@@ -115,17 +115,18 @@ test('clips that are trimmed together never overlap', async () => {
   expect(clips()).toEqual(['A 0–5', 'B 5–8', 'C 9–10']);
 });
 
-test('a film and its sound are selected and moved together', async () => {
+test('a film and its sound are selected and moved together, and shown where they stop', async () => {
   const grouped = { groupId: 'g' };
   const tracks = scene(row('main', film('film', 0, 4, grouped)), {
-    audio: [soundRow('sounds', { ...sound('sound', 0, 4), ...grouped })],
+    audio: [soundRow('sounds', { ...sound('sound', 0, 4), ...grouped }, sound('voice', 6, 9))],
   });
   const { clips, selected, middleOf, at } = await openTimeline(tracks);
   await mouse.click(at(2));
   expect(selected()).toEqual(['film', 'sound']);
-  await mouse.drag(middleOf('film'), { x: 100 });
+  await mouse.drag(middleOf('film'), { x: 150 });
+  expect(middleOf('film').x).toBeCloseTo(at(4).x, 0);
   await mouse.release();
-  expect(clips()).toEqual(['film 2–6', 'sounds:sound 2–6']);
+  expect(clips()).toEqual(['film 2–6', 'sounds:sound 2–6', 'sounds:voice 6–9']);
 });
 
 test('a rubber band selects what it touches; with Shift it adds', async () => {

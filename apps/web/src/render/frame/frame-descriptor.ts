@@ -1,6 +1,8 @@
 import type { FrameDescriptor, FrameItem, LayerItem, LayerTransform } from '../../core/frame.ts';
+import { turn } from '../../lib/points.ts';
 import type { ElementTransform } from '../../model/elements/transform.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../../model/graphics/registry.ts';
+import { BOX_CORNERS } from '../../model/masks/shapes/box-like.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
 import type { TransitionWipe } from '../../model/transitions/types.ts';
 import type { ClipPicture } from '../picture.ts';
@@ -19,10 +21,12 @@ import {
   TextNode,
   VideoNode,
   type VisualNode,
+  type VisualParams,
 } from '../scene/nodes.ts';
 import { drawCssBackground } from './css-background.ts';
 import type { FrameTexture } from './frame-types.ts';
 import { buildMaskTextures, findMask } from './mask-texture.ts';
+import { isOpaquePicture } from './opaque-picture.ts';
 import { findTextBox } from './text-box.ts';
 import { describeText, drawTextInFrame } from './text-node.ts';
 
@@ -134,19 +138,19 @@ function placeLayer(transform: ElementTransform, picture: ClipPicture, place: Re
   };
 }
 
-/** Whether nothing of a clip shows beside another one. Of turned clips it isn't known. */
-function hides(above: LayerTransform, below: LayerTransform, canvas: CanvasSize): boolean {
-  const marginsOf = ({ centerX, centerY, width, height }: LayerTransform) =>
-    [
-      centerX - width / 2,
-      centerY - height / 2,
-      canvas.width - centerX - width / 2,
-      canvas.height - centerY - height / 2,
-    ].map((margin) => Math.max(0, margin));
-  const free = marginsOf(below);
-  const isTurned = above.rotationDegrees !== 0 || below.rotationDegrees !== 0;
-  return !isTurned && marginsOf(above).every((margin, side) => margin < (free[side] ?? 0) + 1);
-}
+/** Whether nothing shows through a clip. */
+const isSolid = ({ opacity, blendMode, masks }: VisualParams, picture: ClipPicture): boolean =>
+  opacity === 1 && blendMode === 'normal' && !findMask(masks) && isOpaquePicture(picture);
+
+/** Whether nothing of a box shows beside another one. */
+const hides = (above: LayerTransform, below: LayerTransform): boolean =>
+  BOX_CORNERS.every(([x, y]) => {
+    const corner = turn((x * below.width) / 2, (y * below.height) / 2, below.rotationDegrees);
+    const right = below.centerX + corner.x - above.centerX;
+    const down = below.centerY + corner.y - above.centerY;
+    const place = turn(right, down, -above.rotationDegrees);
+    return Math.abs(place.x) < above.width / 2 + 1 && Math.abs(place.y) < above.height / 2 + 1;
+  });
 
 function addClip(
   { params, resolved }: VisualNode,
@@ -175,8 +179,8 @@ function addClip(
 }
 
 /**
- * A clip usually comes in over the outgoing one. Where that would show beside it to the end, the whole frame without
- * the outgoing clip comes in instead.
+ * A clip usually comes in over the outgoing one. Where that would show beside or through it to the end, the whole frame
+ * without the outgoing clip comes in instead.
  */
 function addVisual(node: VisualNode, path: string, context: FrameContext): void {
   const { params, resolved } = node;
@@ -188,9 +192,8 @@ function addVisual(node: VisualNode, path: string, context: FrameContext): void 
   // Without its keys: what flies in hides the other clip in the end.
   const box = placeLayer(params.transform, picture, getRenderPlace(undefined, canvas));
   context.outgoing = coverRole === 'outgoing' ? { box, below: [...items] } : undefined;
-  const isHiding = (other: LayerTransform) =>
-    params.blendMode === 'normal' && !findMask(params.masks) && hides(box, other, canvas);
-  if (coverRole !== 'incoming' || !outgoing || isHiding(outgoing.box)) {
+  const isCovering = outgoing && [outgoing.box, fullCanvas(canvas)].some((below) => hides(box, below));
+  if (coverRole !== 'incoming' || !outgoing || (isCovering && isSolid(params, picture))) {
     addClip(node, picture, path, context, { opacity, wipe });
     return;
   }
@@ -198,7 +201,8 @@ function addVisual(node: VisualNode, path: string, context: FrameContext): void 
   addClip(node, picture, path, { ...context, items: incoming }, { opacity: 1 });
   const id = `${path}:frame`;
   const line = findMask([], wipe);
-  const mask = line && buildMaskTextures({ mask: line, path: id, box: fullCanvas(frame), place: context });
+  const wiped = isCovering ? placeLayer(resolved.transform, picture, context) : fullCanvas(frame);
+  const mask = line && buildMaskTextures({ mask: line, path: id, box: wiped, place: context });
   if (mask) textures.push(mask.body);
   const source = { ...frame, clear: CLEAR, items: incoming };
   addLayer(context, { kind: 'external', id, source, ...frame }, { opacity, mask: mask?.layerMask ?? null });

@@ -129,16 +129,19 @@ test('beats are marked once, where the clip plays them', async () => {
   expect(marked()).toEqual([seconds(4)]);
 });
 
-/** Five seconds; new shots begin at 1.1 and 3.1. */
-const threeShots = () =>
+/** Five seconds; new shots begin at these frames. */
+const filmOfShots = (starts: readonly number[], more: { fps: number; codec?: 'vp8' }) =>
   filmFile({
-    frames: 50,
-    fps: 10,
+    ...more,
+    frames: 5 * more.fps,
     draw(context, frame) {
-      context.fillStyle = frame < 11 || frame >= 31 ? '#200' : '#cff';
+      context.fillStyle = starts.filter((start) => frame >= start).length === 1 ? '#cff' : '#200';
       context.fillRect(0, 0, 320, 180);
     },
   });
+
+/** New shots begin at 1.1 and 3.1 seconds. */
+const threeShots = () => filmOfShots([11, 31], { fps: 10 });
 
 function serveShotModel(answer: () => Promise<Response>) {
   const { fetch } = window;
@@ -164,6 +167,13 @@ test.for([
   expect(spansOf(editor)).toEqual(near([0, first], [first, second], [second, length], [length, length + 1]));
   expect(told()).toEqual(['3개 장면으로 나눴어요']);
   expect(closeReader).toHaveBeenCalledWith(expect.objectContaining({ requesterId: 'scene-split:a' }));
+});
+
+test('a film whose times are rounded to milliseconds is split at its frames', async () => {
+  serveShotModel(async () => Response.error());
+  const { editor, press } = await openWith(await filmOfShots([32, 94], { fps: 30, codec: 'vp8' }), 5);
+  await press('장면 바뀔 때마다 자르기');
+  expect(spansOf(editor).map(([start]) => start)).toEqual([0, 32 / 30, 94 / 30, 5]);
 });
 
 test('a search outlives its panel, and cuts nothing into a clip that was trimmed meanwhile', async () => {

@@ -4,15 +4,13 @@ import { canElementBeHidden } from '../../../model/elements/kinds.ts';
 import type { TrackElement } from '../../../model/elements/types.ts';
 import type { TimelineTrack } from '../../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../../model/time/media-time.ts';
-import { listEditPoints } from '../../../model/timeline/edit-points.ts';
+import { listEditPoints, SHARE_BEFORE } from '../../../model/timeline/edit-points.ts';
 import { getTimelineElementClassName, TIMELINE_TRACK_HEIGHTS_PX } from '../../../model/timeline/layout.ts';
 import { CLIP_INSET_PX, spanStyle } from '../css.ts';
 import { useTimeline } from '../timeline-context.ts';
 import type { ShownSpan } from '../use-shown-span.ts';
 
 const toSeconds = (time: number) => time / TICKS_PER_SECOND;
-/** The share of a transition or a fade that lies before its point. */
-const BEFORE = { cut: 0.5, head: 0, tail: 1 };
 
 interface NarrowClipsProps {
   track: TimelineTrack;
@@ -46,7 +44,7 @@ export function NarrowClips({ track, elements, span, selectedElementIds }: Narro
   const narrow = new Set(elements.map(({ id }) => id));
   const transitions = listEditPoints(track).map(({ elementId, kind, time, length }) => {
     if (length === null || !narrow.has(elementId)) return '';
-    const start = time - BEFORE[kind] * length - span.from;
+    const start = time - SHARE_BEFORE[kind] * length - span.from;
     return `M${toSeconds(start)} .35h${toSeconds(length)}v.3H${toSeconds(start)}z`;
   });
   const length = span.to - span.from;

@@ -1,7 +1,7 @@
 import { memo, type PointerEvent } from 'react';
 import { cn } from '../../../lib/cn.ts';
 import { useGestureView } from '../../../lib/gesture-controller.ts';
-import type { EditPoint } from '../../../model/timeline/edit-points.ts';
+import { type EditPoint, SHARE_BEFORE } from '../../../model/timeline/edit-points.ts';
 import { TIMELINE_TRACK_HEIGHTS_PX } from '../../../model/timeline/layout.ts';
 import { toShare } from '../css.ts';
 import { useTimeline } from '../timeline-context.ts';
@@ -12,21 +12,18 @@ const SIZE_PX = 22;
 /** This near to a cut, a press is meant for the clips' edges. */
 const CENTRE_PX = 6;
 
-/** `before` is the share of the badge that lies before its point. The signs: a bow tie, a rising and a falling ramp. */
+/** The signs: a bow tie, a rising and a falling ramp. */
 const KINDS = {
   cut: {
     name: '전환',
-    before: 0.5,
     sign: 'justify-center after:[clip-path:polygon(0_0,100%_100%,100%_0,0_100%)]',
   },
   head: {
     name: EDGE_FADE_LABEL.head,
-    before: 0,
     sign: 'justify-start after:[clip-path:polygon(0_100%,100%_0,100%_100%)]',
   },
   tail: {
     name: EDGE_FADE_LABEL.tail,
-    before: 1,
     sign: 'justify-end after:[clip-path:polygon(0_0,100%_100%,0_100%)]',
   },
 } as const;
@@ -40,7 +37,7 @@ function isAtCentre({ clientX, currentTarget }: PointerEvent): boolean {
 export const LengthBadge = memo(({ point }: { point: EditPoint }) => {
   const { length: drag } = useTimeline();
   const length = useGestureView(drag, () => drag.lengthAt(point)) ?? point.length ?? 0;
-  const { name, before, sign } = KINDS[point.kind];
+  const { name, sign } = KINDS[point.kind];
   const label = `${name} ${formatSeconds(length)} — 끌면 길이 조절, 우클릭하면 메뉴`;
   const width = `max(${SIZE_PX}px, ${toShare(length)})`;
   const hasRoom = point.maxLength > 0;
@@ -59,7 +56,7 @@ export const LengthBadge = memo(({ point }: { point: EditPoint }) => {
         sign,
       )}
       style={{
-        left: `calc(${toShare(point.time)} - ${before} * ${width})`,
+        left: `calc(${toShare(point.time)} - ${SHARE_BEFORE[point.kind]} * ${width})`,
         top: (TIMELINE_TRACK_HEIGHTS_PX.video - SIZE_PX) / 2,
         width,
         height: SIZE_PX,
