@@ -159,8 +159,9 @@ describe('a transition', () => {
     ['fades what shows through a picture', 'dissolve', { mediaId: 'frame' }, [128, 0, 0], [128, 0, 0]],
     ['fades what keys let through', 'dissolve', keyed('opacity', 0.5), [128, 64, 0], [128, 64, 0]],
     ['fades what keys leave bare', 'dissolve', keyed('transform.scaleX', 0.5), [128, 0, 0], [128, 0, 0]],
-    ['waits for an entrance', 'dissolve', keyed('opacity', 0, 1), [255, 0, 0], [255, 0, 0]],
+    ['waits for an entrance', 'dissolve', keyed('opacity', 0, 1, 1, 0), [255, 0, 0], [255, 0, 0]],
     ['wipes what shows through a clip', 'wipe-left-right', HALF_CLEAR, [0, 128, 0], [255, 0, 0]],
+    ['leaves what lies around a clear clip', 'zoom', HALF_CLEAR, [255, 0, 0], [255, 0, 0]],
   ])('%s', async (_name, type, fields, left, right) => {
     const render = draw(
       sceneTracks([

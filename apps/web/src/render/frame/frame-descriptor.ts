@@ -180,6 +180,9 @@ function addClip(
   if (mask?.outline) addLayer(context, mask.outline);
 }
 
+/** A wipe at its end. */
+const WHOLE_CLIP: TransitionWipe = { centerX: -0.5, centerY: 0, rotation: 0, inverted: false };
+
 /**
  * A clip usually comes in over the outgoing one. Where that would show beside or through it to the end, the whole frame
  * without the outgoing clip comes in instead.
@@ -194,17 +197,18 @@ function addVisual(node: VisualNode, path: string, context: FrameContext): void 
   const box = placeLayer(settled.transform, picture, getRenderPlace(undefined, canvas));
   const outgoing = cover?.role === 'incoming' ? context.outgoing : undefined;
   context.outgoing = cover?.role === 'outgoing' ? { box, below: [...items] } : undefined;
-  const isWhole = params.blendMode === 'normal' && !findMask(params.masks);
-  const isCovering = outgoing && isWhole && hides(box, outgoing.box, fullCanvas(canvas));
+  const isPlain = params.blendMode === 'normal' && !findMask(params.masks);
+  const isCovering = outgoing && isPlain && hides(box, outgoing.box, fullCanvas(canvas));
   if (!outgoing || (isCovering && settled.opacity === 1 && isOpaquePicture(picture))) {
     addClip(node, picture, path, context, { opacity, wipe });
     return;
   }
   const incoming = [...outgoing.below];
   addClip(node, picture, path, { ...context, items: incoming }, { opacity: 1 });
-  const line = findMask([], wipe);
-  const wiped = isCovering ? placeLayer(resolved.transform, picture, context) : fullCanvas(frame);
-  const mask = line && buildMaskTextures({ mask: line, path: `${path}:frame`, box: wiped, place: context });
+  // Where nothing shows beside the clip, the frame comes in just as far as the clip would.
+  const shown = findMask([], isCovering && transition.scale !== 1 ? WHOLE_CLIP : wipe);
+  const place = isCovering ? placeLayer(resolved.transform, picture, context) : fullCanvas(frame);
+  const mask = shown && buildMaskTextures({ mask: shown, path: `${path}:frame`, box: place, place: context });
   if (mask) textures.push(mask.body);
   addFrame(incoming, path, context, { opacity, mask: mask?.layerMask ?? null });
 }
