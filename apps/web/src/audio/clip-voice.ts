@@ -56,7 +56,6 @@ export class ClipVoice {
   /** The part of the source that the clip needs, in seconds. */
   readonly span: { readonly from: number; readonly to: number };
   readonly #clip: AudioClip;
-  readonly #sampleRate: number;
   readonly #sourceRate: number;
   readonly #length: number;
   readonly #from: number;
@@ -71,7 +70,6 @@ export class ClipVoice {
     const rate = clampRetimeRate({ rate: clip.retime?.rate ?? 1 });
     const maintainPitch = clip.retime?.maintainPitch ?? false;
     this.#clip = clip;
-    this.#sampleRate = sampleRate;
     this.#sourceRate = sourceRate;
     this.#length = framesOf(clip, sampleRate);
     this.#from = from;
@@ -127,14 +125,16 @@ export class ClipVoice {
   }
 
   #gainsOf(frame: number, count: number): Float32Array {
+    // However its frames were rounded, the last one ends with the clip: a moment later no transition would hold it down.
+    const frameSeconds = this.#clip.duration / this.#length;
     const points = buildAudioGainAutomation({
       element: this.#clip.timelineElement,
-      fromLocalTime: frame / this.#sampleRate,
-      toLocalTime: (frame + count) / this.#sampleRate,
+      fromLocalTime: frame * frameSeconds,
+      toLocalTime: (frame + count) * frameSeconds,
       gainRamp: this.#clip.gainRamp,
     });
     const gains = new Float32Array(count);
-    const indexOf = (localTime: number) => frameAt(localTime, this.#sampleRate) - frame;
+    const indexOf = (localTime: number) => Math.round(localTime / frameSeconds) - frame;
     for (const [index, to] of points.entries()) {
       const from = points[index - 1];
       if (!from) continue;

@@ -68,7 +68,9 @@ export function buildAudioGainAutomation(input: {
   const step = Number.isFinite(stepSeconds) && stepSeconds > 0 ? stepSeconds : 1 / 60;
   const start = Math.max(0, fromLocalTime);
   const end = Math.max(start, toLocalTime);
-  const gainAt = (localTime: number) => resolveEffectiveAudioGain({ ...input, localTime });
+  // At its very end a transition no longer applies.
+  const last = Math.max(start, end - 1 / TICKS_PER_SECOND);
+  const gainAt = (time: number) => resolveEffectiveAudioGain({ ...input, localTime: Math.min(time, last) });
   const points: GainPoint[] = [];
   for (let time = start; time < end; time += step) points.push({ localTime: time, gain: gainAt(time) });
   return [...points, { localTime: end, gain: gainAt(end) }];

@@ -79,6 +79,10 @@ const averageDifference = (a: ArrayLike<number>, b: ArrayLike<number>) =>
   Array.from(a).reduce((sum, value, index) => sum + Math.abs(value - (b[index] ?? 0)), 0) / a.length;
 
 const HALF_CLEAR = { mediaId: 'lime', params: { opacity: 0.5 } };
+const keyed = (path: string, ...values: number[]) => ({
+  mediaId: 'lime',
+  animations: { [path]: { keys: values.map((value, second) => key(second * TICKS_PER_SECOND, value)) } },
+});
 
 describe('a transition', () => {
   const cut = (type: string, params = {}) =>
@@ -108,6 +112,21 @@ describe('a transition', () => {
     expect([frame.at(180, 90), frame.at(220, 90)]).toEqual([near(255, 0, 0), near(0, 255, 0)]);
   });
 
+  it.each([
+    ['turned', {}, { 'transform.rotate': 2 }],
+    [
+      'that also reaches beyond the canvas',
+      { 'transform.scaleX': 1.5, 'transform.scaleY': 0.5 },
+      { 'transform.scaleX': 1.2, 'transform.scaleY': 0.5 },
+    ],
+  ])('leaves what lies around a growing clip %s', async (_name, before, after) => {
+    const elements = [
+      clip('image', [0, 4], before, { mediaId: 'red', ...into('zoom') }),
+      clip('image', [4, 8], after, { mediaId: 'lime' }),
+    ];
+    expect((await draw(sceneTracks(elements))(3.6)).at(5, 90)).toEqual(near(255, 0, 0));
+  });
+
   it('fades what a clip of another shape leaves bare, and the blurred backdrops with it', async () => {
     const elements = [
       clip('image', [0, 4], { 'transform.scaleY': 0.5 }, { mediaId: 'red', ...into('dissolve') }),
@@ -121,6 +140,10 @@ describe('a transition', () => {
     expect([middle.at(160, 90), middle.at(160, 20)]).toEqual([near(128, 0, 128), near(0, 0, 128)]);
     const onBlur = draw(sceneTracks(elements), { background: { type: 'blur', blurIntensity: 1 } });
     expect((await onBlur(4)).at(20, 20)).toEqual(near(128, 0, 128));
+    const [red] = elements;
+    const clear = [red, clip('image', [4, 8], {}, { mediaId: 'frame' })] as typeof elements;
+    const onClear = draw(sceneTracks(clear), { background: { type: 'blur', blurIntensity: 1 } });
+    expect((await onClear(4.499)).at(20, 20)).toEqual(near(0, 0, 0));
   });
 
   it.each([
@@ -134,8 +157,11 @@ describe('a transition', () => {
     ],
     ['fades what shows through a clip', 'dissolve', HALF_CLEAR, [128, 64, 0], [128, 64, 0]],
     ['fades what shows through a picture', 'dissolve', { mediaId: 'frame' }, [128, 0, 0], [128, 0, 0]],
+    ['fades what keys let through', 'dissolve', keyed('opacity', 0.5), [128, 64, 0], [128, 64, 0]],
+    ['fades what keys leave bare', 'dissolve', keyed('transform.scaleX', 0.5), [128, 0, 0], [128, 0, 0]],
+    ['waits for an entrance', 'dissolve', keyed('opacity', 0, 1, 1, 0), [255, 0, 0], [255, 0, 0]],
     ['wipes what shows through a clip', 'wipe-left-right', HALF_CLEAR, [0, 128, 0], [255, 0, 0]],
-    ['leaves what lies around a growing clip', 'zoom', { mediaId: 'lime' }, [255, 0, 0], [255, 0, 0]],
+    ['leaves what lies around a clear clip', 'zoom', HALF_CLEAR, [255, 0, 0], [255, 0, 0]],
   ])('%s', async (_name, type, fields, left, right) => {
     const render = draw(
       sceneTracks([

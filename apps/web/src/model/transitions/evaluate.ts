@@ -1,6 +1,7 @@
 import type { MediaTime } from '../time/types.ts';
 import type { TransitionGeometry, TransitionGeometryTrack, TransitionRamp } from './types.ts';
 
+/** Recognised by identity: the clip has no geometry at all. */
 export const NEUTRAL_TRANSITION_GEOMETRY: TransitionGeometry = { offsetX: 0, offsetY: 0, scale: 1, blur: 0 };
 
 const contains = ({ start, end }: { start: MediaTime; end: MediaTime }, time: MediaTime) =>
@@ -14,11 +15,12 @@ export function evalOpacityRamp({
   ramp?: TransitionRamp;
   localTime: MediaTime;
 }): number {
-  const segments = ramp?.segments ?? [];
-  return segments.reduce(
-    (factor, { start, end, curve }) => factor * curve((localTime - start) / (end - start)),
-    1,
-  );
+  let factor = 1;
+  for (const segment of ramp?.segments ?? []) {
+    if (!contains(segment, localTime)) continue;
+    factor *= segment.curve((localTime - segment.start) / (segment.end - segment.start));
+  }
+  return factor;
 }
 
 export function evalTransitionGeometry(input: {
@@ -43,7 +45,7 @@ export function evalTransitionGeometry(input: {
       blur: Math.max(result.blur, Math.min(1, definition.blur?.(at) ?? 0)),
       blendMode: definition.blendMode?.(at) ?? result.blendMode,
       dip: isStrongerDip ? dip : result.dip,
-      coverRole: definition.covers ? role : result.coverRole,
+      cover: definition.covers ? segment : result.cover,
     };
   }
   return result;

@@ -63,11 +63,14 @@ export interface TransitionRamp {
   readonly segments: readonly (TransitionSegment & { readonly curve: TransitionCurve })[];
 }
 
+/** A clip's part in a transition. */
+export interface TransitionPart extends TransitionSegment {
+  readonly role: TransitionRole;
+  readonly definition: TransitionDefinition;
+}
+
 export interface TransitionGeometryTrack {
-  readonly segments: readonly (TransitionSegment & {
-    readonly role: TransitionRole;
-    readonly definition: TransitionDefinition;
-  })[];
+  readonly segments: readonly TransitionPart[];
 }
 
 /**
@@ -91,6 +94,6 @@ export interface TransitionGeometry {
   readonly blur: number;
   readonly blendMode?: BlendMode;
   readonly dip?: TransitionDip;
-  /** The clip's part where one clip comes in over the other. */
-  readonly coverRole?: TransitionRole;
+  /** Given where one clip comes in over the other. */
+  readonly cover?: TransitionPart;
 }

@@ -1,8 +1,6 @@
 import type { FrameDescriptor, FrameItem, LayerItem, LayerTransform } from '../../core/frame.ts';
-import { turn } from '../../lib/points.ts';
 import type { ElementTransform } from '../../model/elements/transform.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../../model/graphics/registry.ts';
-import { BOX_CORNERS } from '../../model/masks/shapes/box-like.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
 import type { TransitionWipe } from '../../model/transitions/types.ts';
 import type { ClipPicture } from '../picture.ts';
@@ -21,12 +19,11 @@ import {
   TextNode,
   VideoNode,
   type VisualNode,
-  type VisualParams,
 } from '../scene/nodes.ts';
 import { drawCssBackground } from './css-background.ts';
 import type { FrameTexture } from './frame-types.ts';
+import { hides, isOpaquePicture } from './hiding.ts';
 import { buildMaskTextures, findMask } from './mask-texture.ts';
-import { isOpaquePicture } from './opaque-picture.ts';
 import { findTextBox } from './text-box.ts';
 import { describeText, drawTextInFrame } from './text-node.ts';
 
@@ -67,6 +64,18 @@ function addLayer(
   });
 }
 
+/** Another frame comes in as a whole. */
+function addFrame(
+  items: readonly FrameItem[],
+  path: string,
+  context: FrameContext,
+  look: Partial<LayerItem>,
+): void {
+  const { frame } = context;
+  const source = { ...frame, clear: CLEAR, items };
+  addLayer(context, { kind: 'external', id: `${path}:frame`, source, ...frame }, look);
+}
+
 function addColor({ params: { color } }: ColorNode, path: string, context: FrameContext): void {
   const { width, height } = context.frame;
   addLayer(context, {
@@ -95,7 +104,14 @@ function addBlurBackground({ resolved }: BlurBackgroundNode, path: string, conte
     height: backdrop.height * cover,
   };
   const texture: FrameTexture = { kind: 'external', id: `${path}:blur-background`, ...backdrop };
-  addLayer(context, texture, { transform, opacity, effectPassGroups: passes.length > 0 ? [passes] : [] });
+  const look = { transform, effectPassGroups: passes.length > 0 ? [passes] : [] };
+  if (opacity === 1 || isOpaquePicture(backdrop)) {
+    addLayer(context, texture, { ...look, opacity });
+    return;
+  }
+  const items: FrameItem[] = [];
+  addLayer({ ...context, items }, texture, look);
+  addFrame(items, path, context, { opacity });
 }
 
 function addText({ params, resolved }: TextNode, path: string, context: FrameContext): void {
@@ -138,20 +154,6 @@ function placeLayer(transform: ElementTransform, picture: ClipPicture, place: Re
   };
 }
 
-/** Whether nothing shows through a clip. */
-const isSolid = ({ opacity, blendMode, masks }: VisualParams, picture: ClipPicture): boolean =>
-  opacity === 1 && blendMode === 'normal' && !findMask(masks) && isOpaquePicture(picture);
-
-/** Whether nothing of a box shows beside another one. */
-const hides = (above: LayerTransform, below: LayerTransform): boolean =>
-  BOX_CORNERS.every(([x, y]) => {
-    const corner = turn((x * below.width) / 2, (y * below.height) / 2, below.rotationDegrees);
-    const right = below.centerX + corner.x - above.centerX;
-    const down = below.centerY + corner.y - above.centerY;
-    const place = turn(right, down, -above.rotationDegrees);
-    return Math.abs(place.x) < above.width / 2 + 1 && Math.abs(place.y) < above.height / 2 + 1;
-  });
-
 function addClip(
   { params, resolved }: VisualNode,
   picture: ClipPicture,
@@ -178,6 +180,9 @@ function addClip(
   if (mask?.outline) addLayer(context, mask.outline);
 }
 
+/** A wipe at its end. */
+const WHOLE_CLIP: TransitionWipe = { centerX: -0.5, centerY: 0, rotation: 0, inverted: false };
+
 /**
  * A clip usually comes in over the outgoing one. Where that would show beside or through it to the end, the whole frame
  * without the outgoing clip comes in instead.
@@ -186,26 +191,26 @@ function addVisual(node: VisualNode, path: string, context: FrameContext): void 
   const { params, resolved } = node;
   const picture = pictureOf(node);
   if (!resolved || !picture) return;
-  const { frame, canvas, items, textures, outgoing } = context;
-  const { transition, transitionOpacity: opacity } = resolved;
-  const { coverRole, wipe } = transition;
-  // Without its keys: what flies in hides the other clip in the end.
-  const box = placeLayer(params.transform, picture, getRenderPlace(undefined, canvas));
-  context.outgoing = coverRole === 'outgoing' ? { box, below: [...items] } : undefined;
-  const isCovering = outgoing && [outgoing.box, fullCanvas(canvas)].some((below) => hides(box, below));
-  if (coverRole !== 'incoming' || !outgoing || (isCovering && isSolid(params, picture))) {
+  const { frame, canvas, items, textures } = context;
+  const { transition, transitionOpacity: opacity, settled = resolved } = resolved;
+  const { cover, wipe } = transition;
+  const box = placeLayer(settled.transform, picture, getRenderPlace(undefined, canvas));
+  const outgoing = cover?.role === 'incoming' ? context.outgoing : undefined;
+  context.outgoing = cover?.role === 'outgoing' ? { box, below: [...items] } : undefined;
+  const isPlain = params.blendMode === 'normal' && !findMask(params.masks);
+  const isCovering = outgoing && isPlain && hides(box, outgoing.box, fullCanvas(canvas));
+  if (!outgoing || (isCovering && settled.opacity === 1 && isOpaquePicture(picture))) {
     addClip(node, picture, path, context, { opacity, wipe });
     return;
   }
   const incoming = [...outgoing.below];
   addClip(node, picture, path, { ...context, items: incoming }, { opacity: 1 });
-  const id = `${path}:frame`;
-  const line = findMask([], wipe);
-  const wiped = isCovering ? placeLayer(resolved.transform, picture, context) : fullCanvas(frame);
-  const mask = line && buildMaskTextures({ mask: line, path: id, box: wiped, place: context });
+  // Where nothing shows beside the clip, the frame comes in just as far as the clip would.
+  const shown = findMask([], isCovering && transition.scale !== 1 ? WHOLE_CLIP : wipe);
+  const place = isCovering ? placeLayer(resolved.transform, picture, context) : fullCanvas(frame);
+  const mask = shown && buildMaskTextures({ mask: shown, path: `${path}:frame`, box: place, place: context });
   if (mask) textures.push(mask.body);
-  const source = { ...frame, clear: CLEAR, items: incoming };
-  addLayer(context, { kind: 'external', id, source, ...frame }, { opacity, mask: mask?.layerMask ?? null });
+  addFrame(incoming, path, context, { opacity, mask: mask?.layerMask ?? null });
 }
 
 type Add = (node: never, path: string, context: FrameContext) => void;

@@ -12,6 +12,7 @@ import type { CanvasSize } from '../../model/project/types.ts';
 import { TICKS_PER_SECOND } from '../../model/time/media-time.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import { evalOpacityRamp, evalTransitionGeometry } from '../../model/transitions/evaluate.ts';
+import type { TransitionPart } from '../../model/transitions/types.ts';
 import { getDrawnSize, type RenderPlace } from '../render-size.ts';
 import type { ResolvedVisualState, VisualParams } from '../scene/nodes.ts';
 
@@ -66,6 +67,23 @@ export function resolveClipEffects(input: {
     .filter((passes) => passes.length > 0);
 }
 
+/**
+ * How a clip that goes out stands in the end, and one that comes in when its entrance is over, thus in its middle. Wipes
+ * and zooms go by the shape alone: whether one clip hides the other changes all of their picture, not just what is bare.
+ */
+function settle(
+  { transform, opacity, animations, duration, opacityRamp }: VisualParams,
+  { role, definition }: TransitionPart,
+): ResolvedVisualState['settled'] {
+  if (definition.wipe || definition.scale) return { transform: { ...transform, rotate: 0 }, opacity };
+  const nodeTime = role === 'incoming' ? duration / 2 : duration;
+  const at = { animations, localTime: nodeTime - (opacityRamp?.clipStart ?? 0) };
+  return {
+    transform: resolveTransformAtTime({ baseTransform: transform, ...at }),
+    opacity: resolveOpacityAtTime({ baseOpacity: opacity, ...at }),
+  };
+}
+
 /** Where and how a picture of this size stands at a time of its node. */
 export function resolveVisualState(
   params: VisualParams,
@@ -97,6 +115,7 @@ export function resolveVisualState(
     opacity: resolveOpacityAtTime({ baseOpacity: params.opacity, animations, localTime }),
     transitionOpacity: evalOpacityRamp({ ramp, localTime: nodeTime }),
     transition,
+    settled: transition.cover && settle(params, transition.cover),
     effectPasses: [
       ...resolveClipEffects({ effects, animations, localTime, size }),
       ...(transitionBlur.length > 0 ? [transitionBlur] : []),

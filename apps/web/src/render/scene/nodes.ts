@@ -102,6 +102,8 @@ export interface ResolvedVisualState {
   readonly opacity: number;
   readonly transitionOpacity: number;
   readonly transition: TransitionGeometry;
+  /** Beside a clip that it comes in over, or that comes in over it. Positions are pixels of the canvas. */
+  readonly settled?: Pick<VisualParams, 'transform' | 'opacity'>;
   readonly effectPasses: readonly EffectPassGroup[];
 }
 
