@@ -7,9 +7,19 @@ export interface ProjectClaim {
 
 /** A window that has just closed the project needs a moment to let go. */
 const PATIENCE_MS = 500;
+/** The window that has the project may be put out of sight at any time. */
+const ASK_AGAIN_MS = 1000;
 
 const lockOf = (id: string) => `project:${id}`;
 const claimedHere = new Set<string>();
+const wishes = new BroadcastChannel('project-wishes');
+
+/** Calls again and again while another window waits for the project. Gives what ends that. */
+export function hearWishes(id: string, onWish: () => void): () => void {
+  const hear = ({ data }: MessageEvent) => data === id && onWish();
+  wishes.addEventListener('message', hear);
+  return () => wishes.removeEventListener('message', hear);
+}
 
 /**
  * One window at a time edits a project: two would overwrite each other's work. The browser also ends the claim of a
@@ -19,7 +29,11 @@ export function claimProject(id: string): ProjectClaim {
   const granted = Promise.withResolvers<void>();
   const released = Promise.withResolvers<void>();
   const waiting = new AbortController();
+  const wish = () => wishes.postMessage(id);
+  wish();
+  const repeating = setInterval(wish, ASK_AGAIN_MS);
   const hold = async () => {
+    clearInterval(repeating);
     claimedHere.add(id);
     granted.resolve();
     await released.promise;
@@ -29,6 +43,7 @@ export function claimProject(id: string): ProjectClaim {
   return {
     granted: granted.promise,
     release: () => {
+      clearInterval(repeating);
       waiting.abort();
       released.resolve();
     },

@@ -1,6 +1,8 @@
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Link } from 'wouter';
 import { useEditor } from '../../editor/use-editor.ts';
+import { holdPage, isPageHeld } from '../../lib/hold-page.ts';
+import { hearWishes } from '../../storage/project-claim.ts';
 import { Button } from '../../ui/button.tsx';
 import { Spinner } from '../../ui/spinner.tsx';
 import { ProjectBindings } from './project-bindings.tsx';
@@ -29,8 +31,37 @@ const Failure = ({ children }: { children: ReactNode }) => (
   </main>
 );
 
+interface ProviderProps {
+  projectId: string;
+  children: ReactNode;
+}
+
 /** Opens a project; its children are shown only while one is open. */
-export function EditorProvider({ projectId, children }: { projectId: string; children: ReactNode }) {
+export function EditorProvider(props: ProviderProps) {
+  return !useIsLeftToOthers(props.projectId) && <OpenProject {...props} />;
+}
+
+/** Behind another tool of the Studio, a project is left to the window that asks for it, until this one is seen again. */
+function useIsLeftToOthers(id: string): boolean {
+  const { project } = useEditor();
+  const [isLeft, setIsLeft] = useState(false);
+  useEffect(() => {
+    const root = document.documentElement;
+    const isOpen = () => project.getActiveOrNull() !== null;
+    const leave = async () => {
+      const mayLeave = isOpen() && !root.checkVisibility() && !isPageHeld();
+      if (mayLeave) await project.storeAndClose();
+      setIsLeft(mayLeave && !isOpen());
+    };
+    if (!isLeft) return hearWishes(id, leave);
+    const eye = new IntersectionObserver((looks) => setIsLeft(!looks.at(-1)?.isIntersecting));
+    eye.observe(root);
+    return () => eye.disconnect();
+  }, [project, id, isLeft]);
+  return isLeft;
+}
+
+function OpenProject({ projectId, children }: ProviderProps) {
   const { isLoading, error, isElsewhere } = useOpenProject(projectId);
   const isOpen = useEditor(({ project }) => project.getActiveOrNull() !== null);
   useStoreOnLeaving();
@@ -60,7 +91,7 @@ function useStoreOnLeaving(): void {
   useEffect(
     () => () => {
       playback.pause();
-      void project.storeAndClose();
+      void holdPage(() => project.storeAndClose());
     },
     [project, playback],
   );

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from 'react';
+import { LEAVE_EVENT } from '../../../lib/host-contract.ts';
 import type { SoundEffect } from './sound-library.ts';
 
 export interface SoundPreview {
@@ -24,6 +25,7 @@ export function useSoundPreview(): SoundPreview {
     const end = () => player.current === audio && stop();
     audio.onended = end;
     audio.onerror = end;
+    window.addEventListener(LEAVE_EVENT, end, { once: true });
     audio.play().catch(end);
     player.current = audio;
     setPlayingId(id);
