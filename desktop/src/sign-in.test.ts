@@ -93,6 +93,23 @@ test.each([
   expect(await readAuthFlow()).not.toBeNull();
 });
 
+test('a link that is pressed again while it signs the user in leads no window away, and counts again once that has failed', async () => {
+  const { authStart, authReturn, takeReturn, finish } = await fresh();
+  await authStart(null);
+  const waiting = createServer((_, res) => authReturn(res));
+  const returned = ask(await listen(waiting), '/');
+  const path = '/desktop/auth/finish?code=c';
+  await expect.poll(() => takeReturn(path)).toBe(true);
+  expect(JSON.parse((await returned).body)).toEqual({ path });
+  expect(takeReturn(path)).toBe(true);
+  service.answer = (req) => {
+    expect(takeReturn(path)).toBe(true);
+    req.socket.destroy();
+  };
+  await finish('c');
+  expect(takeReturn(path)).toBe(false);
+});
+
 test('without a code, or too late, the user is asked to start again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { authStart, finish, readAuthFlow } = await fresh();

@@ -32,6 +32,8 @@ export function createSignIn({
   const authFlowFile = join(userDataPath, 'auth-flow.json');
   let lastTurn: Promise<unknown> = Promise.resolve();
   const waiting = new Set<ServerResponse>();
+  /** The path that a page has been handed, until its code is exchanged. */
+  let handedOver = '';
 
   /** Whoever reads or writes the record waits for the one before: two quick starts must share one proof key. */
   function inTurn<Result>(use: () => Promise<Result>): Promise<Result> {
@@ -96,6 +98,8 @@ export function createSignIn({
     } catch (error) {
       const { code: reason, message } = error as NodeJS.ErrnoException;
       replyNotice(res, `서버에 연결하지 못했어요 — 네트워크를 확인해 주세요. (${reason ?? message})`);
+    } finally {
+      handedOver = '';
     }
   }
 
@@ -107,12 +111,13 @@ export function createSignIn({
 
   /**
    * Hands the path by which the browser comes back to the pages that wait for it. True when an open window need not load
-   * it, and lose its work: also where that link has signed the user in before.
+   * it, and lose its work: also where that link has signed the user in before, or is doing so.
    */
   function takeReturn(path: string): boolean {
     if (!path.startsWith(AUTH_FINISH)) return false;
+    if (waiting.size > 0) handedOver = path;
     for (const res of waiting) json(res, 200, { path });
-    return waiting.size > 0 || !existsSync(authFlowFile);
+    return path === handedOver || !existsSync(authFlowFile);
   }
 
   return { readAuthFlow, authStart, authFinish, authReturn, takeReturn };

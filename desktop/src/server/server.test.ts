@@ -1,5 +1,5 @@
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
-import { type IncomingMessage, request, type ServerResponse } from 'node:http';
+import { type IncomingMessage, request, Server, type ServerResponse } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -33,6 +33,7 @@ const routes = {
 };
 const { startServer } = await import('./server.ts');
 goAsBrowser(async () => ['']);
+const listening = vi.spyOn(Server.prototype, 'listen');
 await startServer(resources, routes);
 
 const get = (target: string, question?: Question) => ask(port, target, question);
@@ -223,6 +224,11 @@ describe('passing through', () => {
     page.write(Buffer.alloc(50_000_000));
     page.write(head('Connection: close'));
     expect((await text(page)).match(/too large/g)).toHaveLength(2);
+  });
+
+  // Node would give up any request after five minutes.
+  test('an upload may take hours', () => {
+    expect(listening.mock.contexts[0]).toHaveProperty('requestTimeout', 0);
   });
 
   test('bytes pass unchanged', async () => {

@@ -3,8 +3,8 @@ import { page } from 'vitest/browser';
 import { later, serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
 import { studioApi } from '../api/index.ts';
-import { wait } from '../api/request.ts';
-import { OWNER_KEY } from './owner.ts';
+import { NoAnswer, ServiceError, wait } from '../api/request.ts';
+import { changeOwner, OWNER_KEY, owner, setOwner } from './owner.ts';
 import { SignedIn } from './signed-in.tsx';
 
 const person = (user_id: string) => ({ user_id, nickname: '', role: 'user' });
@@ -18,6 +18,7 @@ async function open() {
   const { asked } = serve({
     'GET /auth/me': me,
     'POST /auth/logout': () => ({}),
+    'POST /auth/reset/request': () => ({ message: '보냈어요' }),
     'GET /credits/balance': () => 401,
   });
   show(<SignedIn>{({ user_id }) => <h1>{user_id}</h1>}</SignedIn>);
@@ -52,6 +53,12 @@ test('a session that the service knows no more has the user sign in at once', as
   await expect.element(page.getByText('여기서 다시 로그인하면')).toBeVisible();
 });
 
+test('whoever was signed out in another window can ask for a new password here', async () => {
+  await open();
+  signIn('');
+  expect(await studioApi.requestPasswordReset('kim')).toEqual({ message: '보냈어요' });
+});
+
 test('nothing is ordered or changed as whoever has signed in since, and the page says so at once', async () => {
   const asked = await open();
   await navigator.locks.request('qd_session', async () => {
@@ -65,6 +72,7 @@ test('nothing is ordered or changed as whoever has signed in since, and the page
     }
   });
   await expect.element(notice).toHaveTextContent('lee 계정으로 로그인했어요');
+  await expect(studioApi.logout()).rejects.toThrow('계정이 바뀌');
   expect(asked.filter(([name]) => name !== 'GET /auth/me')).toEqual([]);
 });
 
@@ -80,6 +88,15 @@ test('nobody signs in before a page knows who is signed in, which it would put d
   await signingIn;
   await expect.element(notice).toHaveTextContent('lee 계정으로 로그인했어요');
   expect(localStorage.getItem(OWNER_KEY)).toBe('lee');
+});
+
+test('whose the session is stays open after a sign-in that nobody answered, not after a refused one', async () => {
+  const ownerAfter = (failure: Error) => {
+    setOwner('kim');
+    return changeOwner(() => Promise.reject(failure)).catch(owner);
+  };
+  expect(await ownerAfter(new ServiceError('', 401))).toBe('kim');
+  expect(await ownerAfter(new NoAnswer())).toBe('');
 });
 
 test('a page that was opening meanwhile leaves nobody locked out', async () => {

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { waitFor } from '../../../tests/patience.ts';
 import { serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
+import { signInByBrowser } from '../host/desktop.ts';
 import { type LoginMode, LoginPanel } from './login-panel.tsx';
 import { OWNER_KEY } from './owner.ts';
 
@@ -131,4 +132,14 @@ test.each([
   if (words) await expect.element(page.getByRole('alert')).toHaveTextContent(words);
   else await waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
   expect(asked.at(-1)).toEqual(['POST /auth/login', { user_id: 'kim', password: '12345678' }]);
+});
+
+test('a way back from the browser that the application refuses signs nobody in, and says why', async () => {
+  serve({
+    'POST /desktop/auth/start': () => ({ ok: true }),
+    'GET /desktop/auth/return': () => ({ path: '/desktop/auth/finish?code=c' }),
+    'GET /desktop/auth/finish': () => new Response('<p>로그인 요청이 만료됐어요</p>'),
+  });
+  const takeSession = await signInByBrowser('login', new AbortController().signal);
+  await expect(takeSession()).rejects.toThrow('만료됐어요');
 });

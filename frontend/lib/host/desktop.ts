@@ -18,7 +18,10 @@ export async function signInByBrowser(mode: string, signal: AbortSignal): Promis
   const query = mode === 'signup' ? '?mode=signup' : '';
   const { ok } = await fetch(`/desktop/auth/start${query}`, { method: 'POST' });
   if (!ok) throw new Error('브라우저를 열지 못했어요');
-  const { path } = await (await fetch('/desktop/auth/return', { signal })).json();
+  const back = await fetch('/desktop/auth/return', { signal });
+  // An older application doesn't know this, and loads the window anew when they are back.
+  if (!back.ok) return new Promise(() => {});
+  const { path } = await back.json();
   return async () => {
     const answer = await fetch(path, { redirect: 'manual' });
     if (answer.type === 'opaqueredirect') return; // it leads to the Studio

@@ -288,13 +288,13 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     await run(`document.cookie = 'kept=1; Max-Age=600'; localStorage.setItem('kept', '2')`);
     await makeDirty();
     const boxes = desktop.boxes().length;
-    runtime.quit();
+    process.emit('SIGINT');
     await becomes(() => desktop.boxes().length, boxes + 1);
     expect(await page.evaluate('work')).toBe('mine');
     expect(exited).not.toHaveBeenCalled();
 
     desktop.press(0);
-    runtime.quit();
+    process.emit('SIGINT');
     await becomes(() => exited.mock.calls.length, 1);
     runtime = start();
     await openWindow();

@@ -59,7 +59,7 @@ export function chromiumRuntime({
     await browser?.close();
     exit();
   });
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => void life.quit());
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void life.quit());
 
   /** Started anew when Chromium has ended by itself: its windows are lost, the application lives on. */
   function runningBrowser(): Browser {
