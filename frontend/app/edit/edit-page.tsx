@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { SignedIn } from '../../lib/account/signed-in.tsx';
+import { LEAVE_EVENT } from '../../lib/host/editor.ts';
 import { tellHost } from '../../lib/host/messages.ts';
 import type { PickerItem } from '../../lib/library/library.ts';
 import { LibraryPicker } from '../../lib/library/library-picker.tsx';
@@ -18,6 +19,14 @@ function Editor() {
   const [address] = useState(firstAddress);
   const frame = useRef<HTMLIFrameElement>(null);
   const [picking, setPicking] = useState(false);
+  const tell = (message: object) => frame.current?.contentWindow?.postMessage(message, location.origin);
+
+  useEffect(() => {
+    // An older application's stores its edits when it is left, but plays on.
+    const pause = () => tell({ type: 'tavo:cmd', name: 'pause' });
+    addEventListener(LEAVE_EVENT, pause);
+    return () => removeEventListener(LEAVE_EVENT, pause);
+  });
 
   useEffect(() => {
     // What was asked for is on its way: a reload must not bring it in again.
@@ -33,7 +42,7 @@ function Editor() {
 
   const send = (chosen: string, { name }: PickerItem) => {
     const url = new URL(chosen, location.origin).href;
-    frame.current?.contentWindow?.postMessage({ type: 'tavo:import', url, name }, location.origin);
+    tell({ type: 'tavo:import', url, name });
     setPicking(false);
   };
 

@@ -7,6 +7,7 @@ import { type PageRequest, readRequest } from './rules/request.ts';
 import { takeFiles } from './state/attach.ts';
 import { followPrice } from './state/estimate.ts';
 import { talkToHost } from './state/host.ts';
+import { followDeletions } from './state/results.ts';
 import { startWorkspace } from './state/start.ts';
 import { useWorkspace } from './state/workspace.ts';
 import { ChatView } from './views/chat/chat-view.tsx';
@@ -27,6 +28,7 @@ function TabView() {
 function Workspace({ request }: { request: PageRequest }) {
   useEffect(followPrice, []);
   useEffect(takeFiles, []);
+  useEffect(followDeletions, []);
   useEffect(() => {
     void startWorkspace(request);
   }, [request]);

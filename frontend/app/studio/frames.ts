@@ -1,17 +1,16 @@
 /**
  * The tools' pages in their frames, as the tabs of a browser: one is shown, and those before it stay as they were left.
- * Each is marked with the place that leads to it.
  */
 import { uniqueText } from '../../lib/base/text.ts';
 import type { StudioTool } from '../../lib/host/tools.ts';
 import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
-import { followOrders } from './credits.ts';
 import { isEditorBusy, restEditor } from './editor.ts';
+import { followOrders } from './orders.ts';
 
 /** Of more, the longest unseen go. */
 const MOST_UNSEEN = 8;
-/** These only show what the service has, and would show it as it was. */
-const NEVER_KEPT = ['library', 'market'];
+/** These show what the service has, and would show it as it was. */
+const ALWAYS_NEW = ['library', 'market'];
 
 /** What an entry of the browser's history remembers beside its address. */
 export interface Entry {
@@ -20,127 +19,156 @@ export interface Entry {
   page: string;
 }
 
-/** The one that is shown comes first, then the one before it, and so on. */
-export const toolFrames = () =>
-  [...document.querySelectorAll<HTMLIFrameElement>('iframe[data-tool]')].sort(
-    (a, b) => Number(b.dataset.seen) - Number(a.dataset.seen),
-  );
-
-function namesAt(place = ''): URLSearchParams {
-  const names = new URLSearchParams(place.replace(/^[^?]*/, ''));
-  if (names.has('node')) names.delete('wf'); // it is for a new workflow, which begins with that node
-  return names;
+export interface OpenPage {
+  readonly id: string;
+  readonly tool: string;
+  /** Inert while another one is shown. It can never be moved: that would load it anew. */
+  readonly frame: HTMLIFrameElement;
+  /** The address that leads to it. */
+  place: string;
+  /** Something in it was neither sent nor saved. */
+  isDirty: boolean;
+  /** Its workflow goes on without it: on the Canvas, or with the next step. */
+  isPassed: boolean;
+  /** What it has had to say out of sight. */
+  note: string;
+  /** What had the keys when they went elsewhere: the browser forgets it. */
+  field: HTMLElement | undefined;
 }
 
-/** What a page is for: a session or a workflow, else all that its place names. */
-function subjectOf({ dataset: { tool, place } }: HTMLIFrameElement): string {
-  const names = namesAt(place);
-  // Two editors would keep each other from opening a project.
-  return tool === 'edit' ? tool : `${tool} ${names.get(tool === 'canvas' ? 'wf' : 'rsid') ?? names}`;
+let pages: readonly OpenPage[] = [];
+
+/** The one that is shown comes first, then the one before it, and so on. */
+export function openPages(): readonly OpenPage[] {
+  pages = pages.filter(({ frame }) => frame.isConnected);
+  return pages;
+}
+
+const namesIn = (place: string) => new URLSearchParams(place.replace(/^[^?]*/, ''));
+
+/** What a page goes on with. Nothing for a new one, and for what is handed over: an old page may have used that up. */
+function subjectOf({ tool, place }: Pick<OpenPage, 'tool' | 'place'>): string | null {
+  const names = namesIn(place);
+  if (tool === 'canvas') return names.has('node') ? null : names.get('wf');
+  return names.get('rsid') ?? names.get('reuse') ?? (names.has('step') ? place : null);
 }
 
 /** One that asks something doesn't go on by itself. */
-export const isSending = ({ contentDocument: page }: HTMLIFrameElement) =>
-  Boolean(page?.querySelector(':root[data-sending]:not(:has(.dlg))'));
+export const isSending = ({ frame }: OpenPage) =>
+  Boolean(frame.contentDocument?.querySelector(':root[data-sending]:not(:has(.dlg))'));
+
+/** New work that was neither sent nor saved, be it only a picture of the user's own. */
+const isDraft = (page: OpenPage) =>
+  !subjectOf(page) &&
+  (page.isDirty || Boolean(page.frame.contentDocument?.querySelector('img[src^="data:"]')));
+
+/** Neither the tool's own link nor its list may lead to these. */
+export const draftsOf = (tool: string) =>
+  openPages().filter((page) => page.tool === tool && page.frame.inert && isDraft(page));
 
 /** Whether something would be lost with a page, or looked for in vain: no list has a session before its first result. */
-const isNeeded = (frame: HTMLIFrameElement) =>
-  frame.hasAttribute('data-dirty') ||
-  isSending(frame) ||
-  openOrders().some(
-    (order) => isUnderWay(order) && order.session_id === namesAt(frame.dataset.place).get('rsid'),
-  );
+const isNeeded = (page: OpenPage) =>
+  page.isDirty ||
+  isDraft(page) ||
+  isSending(page) ||
+  openOrders().some((order) => isUnderWay(order) && order.session_id === subjectOf(page));
 
-/** The page that a link leads to: of a tool's pages with all that the place names, the one that was seen last. */
-function pageAt(place: string, tool: string): HTMLIFrameElement | undefined {
-  const names = [...namesAt(place)];
-  const isThere = ({ dataset }: HTMLIFrameElement) => {
-    const its = namesAt(dataset.place);
-    // A Canvas is there for every round of its workflow.
-    const isSame = ([name, value]: [string, string]) =>
-      its.get(name) === value || (tool === 'canvas' && name === 'rid');
-    // A library that goes on with one of its results is that result's tool, and names it.
-    const hasGoneOn = tool === 'library' && its.size !== names.length;
-    return dataset.tool === tool && !hasGoneOn && names.every(isSame);
-  };
+/** Who has gone on in a workflow, and then asks for a tool, doesn't mean the node that it was last used for. */
+function isBehind({ isPassed, place, frame }: OpenPage): boolean {
+  const wf = namesIn(place).get('wf');
+  return isPassed && openPages().find((page) => namesIn(page.place).get('wf') === wf)?.frame !== frame;
+}
+
+/** The page that a link leads to. Of several, as all of a tool's are for its own link, the one that was seen last. */
+function pageAt(place: string, tool: string): OpenPage | undefined {
+  const subject = subjectOf({ tool, place });
+  const isOwnLink = !place.includes('?') && !ALWAYS_NEW.includes(tool);
+  const isThere = (page: OpenPage) =>
+    page.tool === tool && (isOwnLink ? !isBehind(page) : subject !== null && subjectOf(page) === subject);
   // The Canvas and the windows of its nodes add to what the others show: a new page reads what is there by now. But it
   // would lack what a page that was left has yet to send or to save.
-  const isShared = names.some(([name, value]) => name === 'rid' || value.startsWith('wr_'));
-  return toolFrames().find((frame) => isThere(frame) && (!isShared || !frame.inert || isNeeded(frame)));
+  const isShared = /[?&](rid=|rsid=wr_)/.test(place);
+  return openPages().find((page) => isThere(page) && (!isShared || !page.frame.inert || isNeeded(page)));
 }
 
 async function makeRoom(): Promise<void> {
   const isEditing = await isEditorBusy();
   const subjects = new Set<string>();
-  for (const [index, frame] of toolFrames().entries()) {
-    const { tool = '' } = frame.dataset;
-    const subject = subjectOf(frame);
-    const isOver = index > MOST_UNSEEN || NEVER_KEPT.includes(tool) || subjects.has(subject);
-    if (frame.inert && isOver && !(tool === 'edit' ? isEditing : isNeeded(frame))) frame.remove();
+  for (const [index, page] of openPages().entries()) {
+    const { tool, place, frame } = page;
+    const subject = `${tool} ${subjectOf(page) ?? place}`;
+    const isOver = index > MOST_UNSEEN || ALWAYS_NEW.includes(tool) || subjects.has(subject);
+    if (frame.inert && isOver && !(tool === 'edit' ? isEditing : isNeeded(page))) frame.remove();
     subjects.add(subject);
   }
   followOrders();
 }
 
-/** What had the keys in a page when they went elsewhere: the browser forgets it. */
-const fields = new WeakMap<HTMLIFrameElement, HTMLElement>();
-
 function keepField(): void {
-  const frame = document.activeElement;
-  const field = frame instanceof HTMLIFrameElement && frame.contentDocument?.activeElement;
-  if (field) fields.set(frame, field as HTMLElement);
+  const page = pages.find(({ frame }) => frame === document.activeElement);
+  const field = page?.frame.contentDocument?.activeElement;
+  if (page && field) page.field = field as HTMLElement;
 }
 addEventListener('pointerdown', keepField, true);
 
-function putAway(frame: HTMLIFrameElement): void {
-  void restEditor([frame]); // before what is being typed there loses the focus
+function putAway(page: OpenPage): void {
+  const { frame } = page;
+  void restEditor([page]); // before what is being typed there loses the focus
   keepField();
   // They would go on getting the keys.
-  fields.get(frame)?.blur();
+  page.field?.blur();
   frame.blur();
   frame.inert = true;
   for (const medium of frame.contentDocument?.querySelectorAll<HTMLMediaElement>('audio, video') ?? [])
     medium.pause();
 }
 
-function loadFrame(room: HTMLElement, place: string, { id, label, src }: StudioTool): HTMLIFrameElement {
+function loadPage(
+  room: HTMLElement,
+  place: string,
+  { id: tool, label, src }: StudioTool,
+  id?: string,
+): OpenPage {
   const frame = document.createElement('iframe');
-  Object.assign(frame.dataset, { tool: id, place });
   // Only what isn't laid out can't take the focus by itself.
   frame.className = 'absolute inset-0 size-full border-0 inert:hidden';
   frame.title = label;
   frame.allow = 'fullscreen; microphone; clipboard-read; clipboard-write';
   frame.src = src;
-  room.append(frame); // it can never be moved: that would load it anew
-  return frame;
+  room.append(frame);
+  return {
+    id: id || uniqueText(),
+    tool,
+    frame,
+    place,
+    isDirty: false,
+    isPassed: false,
+    note: '',
+    field: undefined,
+  };
 }
 
-/** Any other may hold what the user is writing. */
+/** It says so, or isn't ours but a gateway's. Any other may hold what the user is writing. */
 const hasFailedToOpen = ({ contentDocument: page }: HTMLIFrameElement) =>
-  !page || page.querySelector('[data-failed]') !== null;
+  !page || page.querySelector('[data-failed], body:not(:has(#root)) > :not(script)') !== null;
 
 /** Shows the page that the history remembers for a place, else the one that a link to it leads to, else a new one. */
-export function showFrame(
-  room: HTMLElement,
-  place: string,
-  tool: StudioTool,
-  page: string | undefined,
-): HTMLIFrameElement {
-  const frames = toolFrames();
-  const [before] = frames;
+export function showPage(room: HTMLElement, place: string, tool: StudioTool, id?: string): OpenPage {
+  const [before] = openPages();
   // Who goes back to an empty page, or wants a new one, isn't given what they were at.
-  const isNew = page !== undefined && !place.includes('?');
-  const old = frames.find(({ id }) => id === page) ?? (isNew ? undefined : pageAt(place, tool.id));
-  if (old && hasFailedToOpen(old)) old.contentWindow?.location.replace(old.src);
+  const isNew = id !== undefined && !place.includes('?');
+  const old = pages.find((page) => page.id === id) ?? (isNew ? undefined : pageAt(place, tool.id));
+  // A step that could not begin when it was to begin by itself now waits for the user.
+  if (old && hasFailedToOpen(old.frame))
+    old.frame.contentWindow?.location.replace(old.frame.src.replace('&run=1', ''));
   if (old && old === before) return old;
   if (before) putAway(before);
-  const frame = old ?? loadFrame(room, place, tool);
-  frame.id ||= page || uniqueText();
-  frame.inert = false;
-  frame.dataset.seen = String(performance.now());
-  delete frame.dataset.note;
-  frame.contentWindow?.focus(); // it reads what others have made since
-  fields.get(frame)?.focus();
+  const page = old ?? loadPage(room, place, tool, id);
+  pages = [page, ...pages.filter((one) => one !== page)];
+  page.frame.inert = false;
+  page.note = '';
+  page.frame.contentWindow?.focus(); // it reads what others have made since
+  page.field?.focus();
   void makeRoom();
-  return frame;
+  return page;
 }

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { messageOf, reasonOf, studioApi } from '../../lib/api/index.ts';
 import { fetchWhole } from '../../lib/api/request.ts';
 import { chooseFiles, draggedLine } from '../../lib/base/files.ts';
-import { beginSending } from '../../lib/host/sending.ts';
+import { whileSending } from '../../lib/host/sending.ts';
 import { downloadToFile } from '../../lib/ui/download.ts';
 import { acceptsFile, isAddress, kindOfName, lastSegment } from './rules.ts';
 import type { ConvertTool } from './tools.ts';
@@ -141,12 +141,13 @@ export async function runTool(): Promise<void> {
   const { tool, files, busy } = state();
   if (busy || !tool || files.length === 0) return;
   change({ busy: true, error: '' });
-  const endSending = beginSending();
-  await choice.imports;
-  // Without a file that could not be had, the result would not be the one asked for.
-  if (!state().error) await convert(state());
-  change({ busy: false });
-  endSending(state().error);
+  await whileSending(async (end) => {
+    await choice.imports;
+    // Without a file that could not be had, the result would not be the one asked for.
+    if (!state().error) await convert(state());
+    change({ busy: false });
+    end(state().error);
+  });
 }
 
 export async function download({ url, name }: ToolResultEntry): Promise<void> {

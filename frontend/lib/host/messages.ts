@@ -4,7 +4,7 @@ import type { OpenRequest } from './open-request.ts';
 
 type HostMessage =
   | OpenRequest
-  | { type: 'qd:credit' | 'qd:focus' | 'qd:close' | typeof SIGNED_OUT }
+  | { type: 'qd:credit' | 'qd:focus' | 'qd:close' | 'qd:passed' | typeof SIGNED_OUT }
   | { type: 'qd:title'; title: string }
   | { type: 'qd:dirty'; dirty: boolean }
   | ({ type: 'qd:place' } & Pick<OpenRequest, 'rsid' | 'wf' | 'runId' | 'step' | 'model'>)

@@ -5,7 +5,7 @@
  *   ordered ─▶ under way ─▶ done ─▶ its node is told ─▶ forgotten
  *      └───────────┴─▶ failed ─▶ the user is told ─────────┘
  */
-import { isOthers, owner } from '../account/owner.ts';
+import { hasNewOwner, owner } from '../account/owner.ts';
 import { type NodeChat, newIdempotencyKey, type StartJob, type WorkflowNode } from '../api/index.ts';
 import { readStored, readStoredRecord } from '../base/storage.ts';
 import { storeFirst } from './mirrors.ts';
@@ -50,7 +50,7 @@ export function placeOrder(job: StartJob, made?: MadeFor): Order {
   const at = stampFor(made ?? {});
   const order = { ...job, idempotency_key: newIdempotencyKey(), owner: owner(), at, ...(made && { made }) };
   // Whoever has signed in since would go on with it.
-  const canBeRepeated = !isOthers() && !Object.values(job.params).flat().some(isFile);
+  const canBeRepeated = !hasNewOwner() && !Object.values(job.params).flat().some(isFile);
   if (canBeRepeated) keepOrder(order);
   return order;
 }

@@ -45,6 +45,8 @@ test('choices that a model lacks go, and so do pictures that the library did not
     ref_images: ['a', '<media omitted 2>'],
   };
   expect(restorableParams(stored)).toEqual({ seed: 1 });
+  const ordered = { seed: 1, ref_images: [null] };
+  expect(restorableParams(ordered)).toEqual({ seed: 1 });
 });
 
 test.each([

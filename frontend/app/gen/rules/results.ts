@@ -17,7 +17,11 @@ export const resultItems = ({ id, modality, outputs, ...made }: ResultRecord): R
   outputs.map((url) => ({ ...made, type: modality, url, gid: id }));
 
 /** A record goes with its last output. */
-export const withoutOutput = (records: readonly ResultRecord[], id: number, url: string): ResultRecord[] =>
+export const withoutOutput = (
+  records: readonly ResultRecord[],
+  id: ResultRecord['id'],
+  url: string,
+): ResultRecord[] =>
   records.flatMap((record) => {
     if (record.id !== id) return [record];
     const outputs = record.outputs.filter((output) => output !== url);

@@ -8,7 +8,7 @@ import {
   type Workflow,
   type WorkflowNode,
 } from '../../../lib/api/index.ts';
-import { openTool } from '../../../lib/host/messages.ts';
+import { openTool, tellHost } from '../../../lib/host/messages.ts';
 import { whileSending } from '../../../lib/host/sending.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { mergeChats } from '../../../lib/runs/chats.ts';
@@ -120,6 +120,7 @@ export function bind(binding: RunBinding): void {
   nameStepSession(session, flow.name, node.id);
   if (session !== workspace().session) change({ session, stored: [] });
   changeBound({ binding });
+  if (binding.canvas) tellHost({ type: 'qd:passed' });
 }
 
 /** The chat that a run holds for the node, unless the caller has seen it. */
@@ -163,6 +164,7 @@ async function commit(
       showError('');
       await after(binding, run);
     });
+    tellHost({ type: 'qd:passed' });
     changeBound({ committing: false, failed: false });
   } catch (error) {
     showError(`${failure}: ${messageOf(error, '연결 오류')} — 다시 시도해주세요.`);

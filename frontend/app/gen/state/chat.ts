@@ -1,5 +1,6 @@
 import { type Generation, type GenerationResult, type Model, studioApi } from '../../../lib/api/index.ts';
 import { readStoredRecord, writeStored } from '../../../lib/base/storage.ts';
+import { inTurn } from '../../../lib/base/turns.ts';
 import {
   type Chat,
   type ChatMessage,
@@ -8,7 +9,6 @@ import {
   transcriptPrompt,
 } from '../../../lib/chat/transcript.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
-import { inTurn } from '../../../lib/runs/told.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { MOST_CHAT_IMAGES } from '../rules/attachments.ts';
 import {
@@ -140,7 +140,7 @@ export async function sendChat(): Promise<void> {
     }
   };
   // Of two windows, the second asks when the first has its answer.
-  await duringCall(() => (state.session ? inTurn(state.session, call) : call()));
+  await duringCall(() => (state.session ? inTurn(`chat_${state.session}`, call) : call()));
 }
 
 /** Shows the question of a page that has gone, then its answer. */

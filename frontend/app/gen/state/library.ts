@@ -22,6 +22,7 @@ import {
   runIdOf,
   sessionsOf,
 } from '../rules/tiles.ts';
+import { tellDeleted } from './results.ts';
 import { reuseGeneration } from './start.ts';
 
 const PAGE = 24;
@@ -172,6 +173,8 @@ export async function deleteTile(tile: LibraryTile): Promise<void> {
     else if (tile.sessions.length > 0)
       await Promise.all(tile.sessions.map(studioApi.deleteSessionGenerations));
     else await studioApi.deleteGeneration(tile.id);
+    const { id, run, sessions } = tile;
+    tellDeleted({ id, sessions, ...(run && { run }) });
     takeOutOfView(tile);
     await loadFolders();
   });

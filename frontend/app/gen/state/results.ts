@@ -6,6 +6,7 @@ import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { downloadToFile } from '../../../lib/ui/download.ts';
 import { accepts, feedPicture, restorableParams, withoutPictures } from '../rules/models.ts';
 import { downloadName, type ResultItem, withoutOutput } from '../rules/results.ts';
+import { type Bundle, belongsTo } from '../rules/tiles.ts';
 import { boundSession } from './binding.ts';
 import { change, focusPrompt, isBusy, selectModel, showError, workspace } from './workspace.ts';
 
@@ -45,6 +46,29 @@ export async function downloadResult(item: ResultItem): Promise<void> {
   if (failure) change({ error: failure, viewed: undefined });
 }
 
+/** With an address, only that one of an item's outputs. */
+type Deletion = Bundle & { url?: string };
+
+const deletions = new BroadcastChannel('gen_deletions');
+
+/** For the pages that show it too, out of sight and in other windows: it would come back from there. */
+export const tellDeleted = (deletion: Deletion) => deletions.postMessage(deletion);
+
+/** Gives what ends it. */
+export function followDeletions(): () => void {
+  const take = (deletion: Deletion): unknown => {
+    const { session, results } = workspace();
+    if (deletion.url) return removeOutput(deletion.id, deletion.url);
+    if (!belongsTo(deletion, { session_id: session, id: results[0]?.id })) return;
+    // A call goes on from what it began with.
+    return isBusy(workspace()) ? setTimeout(take, 1000, deletion) : removeSession();
+  };
+  deletions.onmessage = ({ data }) => take(data);
+  return () => {
+    deletions.onmessage = null;
+  };
+}
+
 /** Whether the user agreed and the service deleted. */
 async function deleteAfterAsking(question: string, remove: () => Promise<unknown>): Promise<boolean> {
   if (!(await confirmDialog(question, { danger: true }))) return false;
@@ -59,19 +83,21 @@ async function deleteAfterAsking(question: string, remove: () => Promise<unknown
   return true;
 }
 
+const removeOutput = (id: number | undefined, url: string) =>
+  change(({ results, params }) => ({
+    results: withoutOutput(results, id, url),
+    params: withoutPictures(params, [url]),
+  }));
+
 export async function deleteOutput(id: number, url: string): Promise<void> {
-  if (await deleteAfterAsking('이 생성물을 삭제할까요?', () => studioApi.deleteGeneration(id, url)))
-    change(({ results, params }) => ({
-      results: withoutOutput(results, id, url),
-      params: withoutPictures(params, [url]),
-    }));
+  if (!(await deleteAfterAsking('이 생성물을 삭제할까요?', () => studioApi.deleteGeneration(id, url))))
+    return;
+  removeOutput(id, url);
+  tellDeleted({ id, url });
 }
 
-export async function deleteCurrentSession(): Promise<void> {
+function removeSession(): void {
   const { session, tab } = workspace();
-  if (!session || isBusy(workspace())) return;
-  const question = `${tab === 'text' ? '이 대화를' : '이 세션 기록을 모두'} 삭제할까요? 복구할 수 없어요.`;
-  if (!(await deleteAfterAsking(question, () => studioApi.deleteSessionGenerations(session)))) return;
   renameSession(session, '');
   change(({ results, params }) => ({
     session: boundSession(),
@@ -88,4 +114,13 @@ export async function deleteCurrentSession(): Promise<void> {
     ),
   }));
   if (tab === 'text') tellHost({ type: 'qd:title', title: '' });
+}
+
+export async function deleteCurrentSession(): Promise<void> {
+  const { session, tab } = workspace();
+  if (!session || isBusy(workspace())) return;
+  const question = `${tab === 'text' ? '이 대화를' : '이 세션 기록을 모두'} 삭제할까요? 복구할 수 없어요.`;
+  if (!(await deleteAfterAsking(question, () => studioApi.deleteSessionGenerations(session)))) return;
+  removeSession();
+  tellDeleted({ sessions: [session] });
 }

@@ -173,11 +173,16 @@ async function openRequest(request: PageRequest, orders: readonly Order[]) {
   return { binding, hasBegun, prompt: wanted.prompt };
 }
 
-/** Where the first job has failed, the next new page of its kind has the question back, and why. */
+/** Where the first job has failed, and its page has gone, the next new one of its kind has the question back, and why. */
 async function takeUpLostSession(orders: readonly Order[]): Promise<void> {
   const { models } = workspace();
+  // The pages of this Studio have theirs.
+  const { timeOrigin } = (frameElement?.ownerDocument.defaultView ?? window).performance;
   const isLost = (order: Order) =>
-    !isUnderWay(order) && !order.made && models.some(({ id }) => id === order.model_id);
+    order.at < timeOrigin &&
+    !isUnderWay(order) &&
+    !order.made &&
+    models.some(({ id }) => id === order.model_id);
   const lost = orders.findLast(isLost);
   if (!lost?.session_id) return;
   const items = await studioApi

@@ -50,12 +50,8 @@ const savedId = (state: CanvasState) => state.savedWorkflow?.id ?? '';
 function watchUnsavedWork(): () => void {
   let told = false;
   const endWatch = watch(
-    ({ workflow, openedName, nodes, untouched, outputs }) => ({
-      workflow,
-      openedName,
-      nodes,
-      untouched,
-      outputs,
+    ({ workflow, openedName, nodes, untouched, outputs, questions }) => ({
+      ...{ workflow, openedName, nodes, untouched, outputs, questions },
     }),
     () => {
       const dirty = hasUnsavedWork(get());
