@@ -1,9 +1,17 @@
 /**
  * The tools' pages in their frames, as the tabs of a browser: one is shown, and those before it stay as they were left.
+ * There is no strip of tabs. Instead, each is found where its user looks for it:
+ *
+ *   a step of the history      leads to the page that was shown there
+ *   a row of a tool's list     to the page with that session or workflow
+ *   the tool's own link        to its page that was seen last, but not into a workflow that has gone on elsewhere
+ *   the rows above the list    to each page with something unfinished
  */
 import { uniqueText } from '../../lib/base/text.ts';
+import { forwardParams } from '../../lib/host/open-request.ts';
 import type { StudioTool } from '../../lib/host/tools.ts';
-import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
+import { sessionTitle } from '../../lib/library/titles.ts';
+import { isUnderWay, type Order, openOrders } from '../../lib/runs/orders.ts';
 import { isEditorBusy, restEditor } from './editor.ts';
 import { followOrders } from './orders.ts';
 
@@ -21,13 +29,16 @@ export interface Entry {
 
 export interface OpenPage {
   readonly id: string;
-  readonly tool: string;
+  /** The library becomes the tool with which the user goes on from an item. */
+  tool: string;
   /** Inert while another one is shown. It can never be moved: that would load it anew. */
   readonly frame: HTMLIFrameElement;
   /** The address that leads to it. */
   place: string;
   /** Something in it was neither sent nor saved. */
   isDirty: boolean;
+  /** What its user knows it by. */
+  words: string;
   /** Its workflow goes on without it: on the Canvas, or with the next step. */
   isPassed: boolean;
   /** What it has had to say out of sight. */
@@ -57,21 +68,29 @@ function subjectOf({ tool, place }: Pick<OpenPage, 'tool' | 'place'>): string | 
 export const isSending = ({ frame }: OpenPage) =>
   Boolean(frame.contentDocument?.querySelector(':root[data-sending]:not(:has(.dlg))'));
 
-/** New work that was neither sent nor saved, be it only a picture of the user's own. */
-const isDraft = (page: OpenPage) =>
-  !subjectOf(page) &&
-  (page.isDirty || Boolean(page.frame.contentDocument?.querySelector('img[src^="data:"]')));
-
-/** Neither the tool's own link nor its list may lead to these. */
-export const draftsOf = (tool: string) =>
-  openPages().filter((page) => page.tool === tool && page.frame.inert && isDraft(page));
-
-/** Whether something would be lost with a page, or looked for in vain: no list has a session before its first result. */
-const isNeeded = (page: OpenPage) =>
+/** Whether something would be lost with a page, or looked for in vain: a first job, or a run that waits for its user. */
+const isUnfinished = (page: OpenPage) =>
   page.isDirty ||
-  isDraft(page) ||
   isSending(page) ||
+  (!page.isPassed && namesIn(page.place).has('step')) ||
   openOrders().some((order) => isUnderWay(order) && order.session_id === subjectOf(page));
+
+/** Pages out of sight, and jobs whose page has gone: a list has a session only once it has a result. */
+export function unfinishedIn(tool: string): Pick<OpenPage, 'id' | 'place' | 'words' | 'isDirty'>[] {
+  const isPageless = (order: Order) =>
+    order.tool === tool && isUnderWay(order) && !pages.some((page) => subjectOf(page) === order.session_id);
+  return [
+    ...openPages().filter((page) => page.tool === tool && page.frame.inert && isUnfinished(page)),
+    ...openOrders()
+      .filter(isPageless)
+      .map(({ idempotency_key: id, session_id = '', params }) => ({
+        id,
+        place: `/studio/${tool}?rsid=${session_id}`,
+        words: sessionTitle({ session_id, prompt: String(params.prompt ?? '') }),
+        isDirty: false,
+      })),
+  ];
+}
 
 /** Who has gone on in a workflow, and then asks for a tool, doesn't mean the node that it was last used for. */
 function isBehind({ isPassed, place, frame }: OpenPage): boolean {
@@ -88,7 +107,7 @@ function pageAt(place: string, tool: string): OpenPage | undefined {
   // The Canvas and the windows of its nodes add to what the others show: a new page reads what is there by now. But it
   // would lack what a page that was left has yet to send or to save.
   const isShared = /[?&](rid=|rsid=wr_)/.test(place);
-  return openPages().find((page) => isThere(page) && (!isShared || !page.frame.inert || isNeeded(page)));
+  return openPages().find((page) => isThere(page) && (!isShared || !page.frame.inert || isUnfinished(page)));
 }
 
 async function makeRoom(): Promise<void> {
@@ -98,7 +117,7 @@ async function makeRoom(): Promise<void> {
     const { tool, place, frame } = page;
     const subject = `${tool} ${subjectOf(page) ?? place}`;
     const isOver = index > MOST_UNSEEN || ALWAYS_NEW.includes(tool) || subjects.has(subject);
-    if (frame.inert && isOver && !(tool === 'edit' ? isEditing : isNeeded(page))) frame.remove();
+    if (frame.inert && isOver && !(tool === 'edit' ? isEditing : isUnfinished(page))) frame.remove();
     subjects.add(subject);
   }
   followOrders();
@@ -123,28 +142,19 @@ function putAway(page: OpenPage): void {
     medium.pause();
 }
 
-function loadPage(
-  room: HTMLElement,
-  place: string,
-  { id: tool, label, src }: StudioTool,
-  id?: string,
-): OpenPage {
+const srcOf = ({ src }: StudioTool, place: string) => src + forwardParams(namesIn(place));
+
+function loadPage(room: HTMLElement, place: string, tool: StudioTool, id?: string): OpenPage {
   const frame = document.createElement('iframe');
   // Only what isn't laid out can't take the focus by itself.
   frame.className = 'absolute inset-0 size-full border-0 inert:hidden';
-  frame.title = label;
+  frame.title = tool.label;
   frame.allow = 'fullscreen; microphone; clipboard-read; clipboard-write';
-  frame.src = src;
+  frame.src = srcOf(tool, place);
   room.append(frame);
   return {
-    id: id || uniqueText(),
-    tool,
-    frame,
-    place,
-    isDirty: false,
-    isPassed: false,
-    note: '',
-    field: undefined,
+    ...{ id: id || uniqueText(), tool: tool.id, frame, place },
+    ...{ isDirty: false, words: '', isPassed: false, note: '', field: undefined },
   };
 }
 
@@ -158,9 +168,7 @@ export function showPage(room: HTMLElement, place: string, tool: StudioTool, id?
   // Who goes back to an empty page, or wants a new one, isn't given what they were at.
   const isNew = id !== undefined && !place.includes('?');
   const old = pages.find((page) => page.id === id) ?? (isNew ? undefined : pageAt(place, tool.id));
-  // A step that could not begin when it was to begin by itself now waits for the user.
-  if (old && hasFailedToOpen(old.frame))
-    old.frame.contentWindow?.location.replace(old.frame.src.replace('&run=1', ''));
+  if (old && hasFailedToOpen(old.frame)) old.frame.contentWindow?.location.replace(srcOf(tool, old.place));
   if (old && old === before) return old;
   if (before) putAway(before);
   const page = old ?? loadPage(room, place, tool, id);

@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { reasonOf } from '../../lib/api/index.ts';
 import { useCreditEvent } from './credits.ts';
-import { draftsOf, type OpenPage } from './frames.ts';
+import { type OpenPage, unfinishedIn } from './frames.ts';
 
 interface Rows<Row = unknown> {
   /** Those that came last: they outlive a later failure. */
@@ -34,7 +34,7 @@ export interface RailProps {
   tool: string;
   label: string;
   /** Without a page, a new one. */
-  onOpen: (page?: OpenPage) => void;
+  onOpen: (page?: Pick<OpenPage, 'id' | 'place'>) => void;
   state: Rows;
   empty: string;
   children: ReactNode;
@@ -49,11 +49,21 @@ export function Rail({ tool, label, onOpen, state: { rows, error, reload }, empt
       <button className="btn border border-line" type="button" onClick={() => onOpen()}>
         ＋ 새로 만들기
       </button>
-      {draftsOf(tool).map((page) => (
-        <button key={page.id} className="btn justify-start px-2" type="button" onClick={() => onOpen(page)}>
-          ✏️ 저장하지 않은 작업
-        </button>
-      ))}
+      <div className="flex max-h-1/2 shrink-0 flex-col overflow-y-auto empty:hidden">
+        {unfinishedIn(tool).map((page) => (
+          <button
+            key={page.id}
+            className="btn shrink-0 justify-start px-2"
+            type="button"
+            title="끝내지 않은 작업"
+            onClick={() => onOpen(page)}
+          >
+            <span className="truncate">
+              {page.isDirty ? '✏️' : '⏳'} {page.words || '끝내지 않은 작업'}
+            </span>
+          </button>
+        ))}
+      </div>
       {error && (
         <div className="flex flex-col items-start gap-1 p-2">
           <p className="text-soft" role="alert">

@@ -1,7 +1,7 @@
 import { useEffect, useReducer, useRef } from 'react';
 import { Redirect, useLocation, useRouter } from 'wouter';
 import { useHistoryState } from 'wouter/use-browser-location';
-import { buildOpenUrl, forwardParams } from '../../lib/host/open-request.ts';
+import { buildOpenUrl } from '../../lib/host/open-request.ts';
 import { findTool } from '../../lib/host/tools.ts';
 import { CREDIT_EVENT } from './credits.ts';
 import { type Entry, type OpenPage, openPages, showPage } from './frames.ts';
@@ -30,8 +30,7 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
   useEffect(() => {
     if (!room.current || !tool) return;
     const here = `/studio/${id}${search}`;
-    const src = tool.src + forwardParams(new URLSearchParams(search));
-    const shown = showPage(room.current, here, { ...tool, src }, page);
+    const shown = showPage(room.current, here, tool, page);
     const { place } = shown; // it may have come to another one since
     if (shown.id !== page || place !== here)
       history.replaceState({ user: userId, page: shown.id } satisfies Entry, '', place);
@@ -45,13 +44,18 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
       if (!sender || origin !== location.origin) return;
       const isShown = !sender.frame.inert;
       if (data?.type === 'qd:credit') dispatchEvent(new Event(CREDIT_EVENT));
-      if (data?.type === 'qd:dirty') sender.isDirty = data.dirty === true;
+      if (data?.type === 'qd:dirty') {
+        sender.isDirty = data.dirty === true;
+        sender.words = String(data.words ?? '');
+        if (!isShown) redraw();
+      }
       if (data?.type === 'qd:passed') sender.isPassed = true;
       if (data?.type === 'qd:unseen' && !isShown) {
         sender.note = String(data.text);
         redraw();
       }
       if (data?.type === 'qd:place') {
+        if (data.app) sender.tool = data.app;
         const app = sender.tool;
         const address = app === 'edit' ? '/studio/edit' : buildOpenUrl({ ...data, app });
         if (!address) return;

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import { messageOf, reasonOf, studioApi } from '../../lib/api/index.ts';
 import { fetchWhole } from '../../lib/api/request.ts';
 import { chooseFiles, draggedLine } from '../../lib/base/files.ts';
+import { tellHost } from '../../lib/host/messages.ts';
 import { whileSending } from '../../lib/host/sending.ts';
 import { downloadToFile } from '../../lib/ui/download.ts';
 import { acceptsFile, isAddress, kindOfName, lastSegment } from './rules.ts';
@@ -33,6 +34,8 @@ export const useTools = create<ToolsState>(() => ({
   results: [],
 }));
 const { getState: state, setState: change } = useTools;
+
+useTools.subscribe(({ files }) => tellHost({ type: 'qd:dirty', dirty: files.length > 0 }));
 
 const newChoice = () => ({ imports: Promise.resolve() });
 

@@ -15,6 +15,8 @@ export interface Order extends StartJob {
   idempotency_key: string;
   owner: string;
   at: number;
+  /** The one that lists its session. */
+  tool?: string;
   /** Unknown until the service has answered. */
   job_id?: string;
   /** Why it failed, while no page has shown that. */
@@ -46,7 +48,7 @@ export const keepOrder = (order: Order) =>
     JSON.stringify(order, (_, value) => (isFile(value) ? undefined : value)),
   );
 
-export function placeOrder(job: StartJob, made?: MadeFor): Order {
+export function placeOrder(job: StartJob & Pick<Order, 'tool'>, made?: MadeFor): Order {
   const at = stampFor(made ?? {});
   const order = { ...job, idempotency_key: newIdempotencyKey(), owner: owner(), at, ...(made && { made }) };
   // Whoever has signed in since would go on with it.

@@ -120,7 +120,6 @@ export function bind(binding: RunBinding): void {
   nameStepSession(session, flow.name, node.id);
   if (session !== workspace().session) change({ session, stored: [] });
   changeBound({ binding });
-  if (binding.canvas) tellHost({ type: 'qd:passed' });
 }
 
 /** The chat that a run holds for the node, unless the caller has seen it. */

@@ -7,7 +7,7 @@ import { forgetOrder, type Order, openOrders, placeOrder } from '../../../lib/ru
 import type { Params } from '../rules/models.ts';
 import { newPart } from '../rules/prompt.ts';
 import { boundNode, nodeOfChat } from './binding.ts';
-import { change, ensureSession, showError, useWorkspace, whileBusy, workspace } from './workspace.ts';
+import { change, ensureSession, settle, showError, useWorkspace, whileBusy, workspace } from './workspace.ts';
 
 const NOT_FILED = '결과를 워크플로우 폴더로 옮기지 못했습니다 — 라이브러리 받은함에서 찾을 수 있어요.';
 
@@ -27,7 +27,7 @@ export async function runJob(model_id: string, params: Params, chat?: readonly C
   const session_id = ensureSession();
   const { workflow_id = '', made } = boundNode() ?? (chat && (await nodeOfChat(session_id))) ?? {};
   const said = chat?.map(({ role, content }) => ({ role, content }));
-  const job = { model_id, params, session_id, workflow_id };
+  const job = { model_id, params, session_id, workflow_id, tool: workspace().tab };
   return follow(placeOrder(job, made && { ...made, ...(said && { chat: said }) }));
 }
 
@@ -71,6 +71,7 @@ export async function takeUpJobs(
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
 export function duringCall(call: () => Promise<void>): Promise<void> {
   ensureSession(); // at once: a reload may follow, and leads there
+  settle();
   return whileBusy(() =>
     whileSending(async (end) => {
       // Until the service has answered, only this page knows of a call.
