@@ -1,7 +1,8 @@
 import type { Page, Route } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { pdf, picture } from '../../service/testing/media.ts';
-import { signUp, visit } from './visitor.ts';
+import { holdJobs } from './canvas-user.ts';
+import { press, signUp, visit } from './visitor.ts';
 
 /** A new user in a tool of the Studio, with the jobs that they start. */
 async function openTool(tool: string) {
@@ -170,6 +171,30 @@ test.each(['text', 'image'])(
     expect(await frame.getByRole('textbox', { name: '프롬프트' }).inputValue()).toBe('안녕');
   },
 );
+
+test('what no list has yet is a press away, and a job also when its page has gone', async () => {
+  const { page, frame, send } = await openTool('text');
+  const prompt = frame.getByRole('textbox', { name: '프롬프트' });
+  const isDone = await holdJobs(page);
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), send('바다')]);
+  for (const question of ['산', '강']) {
+    await press(page, '＋ 새로 만들기');
+    await expect.poll(() => prompt.inputValue()).toBe('');
+    await prompt.fill(question);
+  }
+  await press(page, '✏️ 산');
+  await expect.poll(() => prompt.inputValue()).toBe('산');
+  await press(page, '⏳ 바다');
+  await frame.getByText('바다').waitFor();
+  await press(page, '✏️ 강');
+  await expect.poll(() => prompt.inputValue()).toBe('강');
+
+  await page.goto('/studio/text');
+  await press(page, '⏳ 바다');
+  isDone();
+  await frame.getByText('질문: 1개').waitFor();
+  await page.getByRole('link', { name: '바다' }).waitFor();
+});
 
 test('by keyboard alone a folder is made, a tile moved into it, and its picture saved', async () => {
   const { page, frame, send } = await openTool('image?prompt=해바라기');

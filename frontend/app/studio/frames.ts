@@ -92,11 +92,11 @@ export function unfinishedIn(tool: string): Pick<OpenPage, 'id' | 'place' | 'wor
   ];
 }
 
+const workflowOf = ({ place }: OpenPage) => namesIn(place).get('wf');
+
 /** Who has gone on in a workflow, and then asks for a tool, doesn't mean the node that it was last used for. */
-function isBehind({ isPassed, place, frame }: OpenPage): boolean {
-  const wf = namesIn(place).get('wf');
-  return isPassed && openPages().find((page) => namesIn(page.place).get('wf') === wf)?.frame !== frame;
-}
+const isBehind = (page: OpenPage) =>
+  page.isPassed && openPages().find((one) => workflowOf(one) === workflowOf(page)) !== page;
 
 /** The page that a link leads to. Of several, as all of a tool's are for its own link, the one that was seen last. */
 function pageAt(place: string, tool: string): OpenPage | undefined {

@@ -43,17 +43,14 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
       const sender = openPages().find(({ frame }) => frame.contentWindow === source);
       if (!sender || origin !== location.origin) return;
       const isShown = !sender.frame.inert;
+      if (!isShown) redraw(); // the rail and the notes show what it says
       if (data?.type === 'qd:credit') dispatchEvent(new Event(CREDIT_EVENT));
       if (data?.type === 'qd:dirty') {
         sender.isDirty = data.dirty === true;
         sender.words = String(data.words ?? '');
-        if (!isShown) redraw();
       }
       if (data?.type === 'qd:passed') sender.isPassed = true;
-      if (data?.type === 'qd:unseen' && !isShown) {
-        sender.note = String(data.text);
-        redraw();
-      }
+      if (data?.type === 'qd:unseen' && !isShown) sender.note = String(data.text);
       if (data?.type === 'qd:place') {
         if (data.app) sender.tool = data.app;
         const app = sender.tool;
