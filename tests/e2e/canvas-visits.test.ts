@@ -138,7 +138,7 @@ test('a new workflow can be returned to when another one was looked at before it
   await prompt.fill('강');
   await page.getByRole('link', { name: '내 것' }).click();
   await card('n1').getByText('산').waitFor();
-  await page.getByRole('button', { name: '✏️ 새 워크플로우 강' }).click();
+  await page.getByRole('button', { name: '✏️ 새 워크플로우 · 강' }).click();
   await expect.poll(() => prompt.inputValue()).toBe('강');
 });
 

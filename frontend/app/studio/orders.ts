@@ -1,6 +1,11 @@
 import { bringHome } from '../../lib/runs/bring-home.ts';
-import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
+import { hasOtherOrders, isUnderWay, openOrders } from '../../lib/runs/orders.ts';
 import { CREDIT_EVENT } from './credits.ts';
+
+// The lists show the jobs of other windows, too.
+addEventListener('storage', (event) => {
+  if (hasOtherOrders(event)) dispatchEvent(new Event(CREDIT_EVENT));
+});
 
 const followed = new Set<string>();
 

@@ -92,6 +92,10 @@ export function openOrders(): Order[] {
 /** The order that another page has just written down, if it was one. */
 export const orderIn = ({ key }: StorageEvent) => openOrders().find((order) => keyOf(order) === key);
 
+/** Whether another page or window has placed one, or is done with it. */
+export const hasOtherOrders = ({ key, oldValue, newValue }: StorageEvent): boolean =>
+  key?.startsWith(PREFIX) === true && (oldValue === null || newValue === null);
+
 /** A job that the service may never have heard of is not begun long after it was asked for. */
 export const isUnderWay = ({ at, job_id, failure }: Order) =>
   !failure && (job_id !== undefined || Date.now() - at < BEGINS_WITHIN_MS);

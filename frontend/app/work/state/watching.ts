@@ -55,7 +55,7 @@ export function watchCanvas(): () => void {
         ...{ workflow, openedName, nodes, untouched, outputs, questions },
       }),
       ({ workflow, nodes }) => {
-        const words = [workflow?.name, ...nodes.map(({ prompt }) => prompt)].join(' ');
+        const words = [workflow?.name, ...nodes.map(({ prompt }) => prompt)].filter(Boolean).join(' · ');
         tellHost({ type: 'qd:dirty', dirty: hasUnsavedWork(get()), words: oneLine(words).slice(0, 40) });
       },
     ),
