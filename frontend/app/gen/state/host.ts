@@ -30,7 +30,7 @@ function tellPlace(session: string, model: Model | undefined): void {
 }
 
 function tellDirty(state: Workspace): void {
-  const words = state.prompt.trim() || state.pending?.caption || titleOf(state);
+  const words = state.prompt.trim() || titleOf(state) || state.pending?.caption || '';
   tellHost({ type: 'qd:dirty', dirty: hasUnsent(state), words: oneLine(words).slice(0, 40) });
 }
 
