@@ -11,6 +11,7 @@ type HostMessage =
   | { type: 'qd:unseen'; text: string }
   | { type: 'qd:cycle'; back: boolean };
 
+/** As the host was last told: the browser asks before it drops the page, too. */
 let isDirty = false;
 addEventListener('beforeunload', (event) => {
   if (isDirty) event.preventDefault();
