@@ -54,11 +54,9 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
       if (data?.type === 'qd:place') {
         if (data.app) sender.tool = data.app;
         const app = sender.tool;
-        const address = app === 'edit' ? '/studio/edit' : buildOpenUrl({ ...data, app });
-        if (!address) return;
         // The page has gone on to that place by itself: it must not be loaded again for that.
-        sender.place = address;
-        if (isShown) history.replaceState(history.state, '', address);
+        sender.place = buildOpenUrl({ ...data, app }) ?? `/studio/${app}`;
+        if (isShown) history.replaceState(history.state, '', sender.place);
       }
       if (data?.type === 'qd:open' && isShown) {
         const address = buildOpenUrl(data);
