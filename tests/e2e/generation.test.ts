@@ -194,6 +194,15 @@ test('what no list has yet is a press away, and a job also when its page has gon
   isDone();
   await frame.getByText('질문: 1개').waitFor();
   await page.getByRole('link', { name: '바다' }).waitFor();
+
+  // The library turns into the tool that has made an item.
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await frame.getByTitle('이 작업 이어서 열기').click();
+  await prompt.fill('섬');
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await frame.getByRole('article').waitFor();
+  await page.getByRole('link', { name: '채팅' }).click();
+  await expect.poll(() => prompt.inputValue()).toBe('섬');
 });
 
 test('by keyboard alone a folder is made, a tile moved into it, and its picture saved', async () => {
