@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Link } from 'wouter';
 import { useEditor } from '../../editor/use-editor.ts';
+import { isInSight } from '../../lib/dom.ts';
 import { holdPage, isPageHeld } from '../../lib/hold-page.ts';
 import { hearWishes } from '../../storage/project-claim.ts';
 import { Button } from '../../ui/button.tsx';
@@ -46,16 +47,16 @@ function useIsLeftToOthers(id: string): boolean {
   const { project } = useEditor();
   const [isLeft, setIsLeft] = useState(false);
   useEffect(() => {
-    const root = document.documentElement;
-    const isOpen = () => project.getActiveOrNull() !== null;
+    const mayLeave = () => !isInSight() && !isPageHeld();
     const leave = async () => {
-      const mayLeave = isOpen() && !root.checkVisibility() && !isPageHeld();
-      if (mayLeave) await project.storeAndClose();
-      setIsLeft(mayLeave && !isOpen());
+      // Its user may come back while it is stored.
+      if (!mayLeave() || !(await project.prepareExit()) || !mayLeave()) return;
+      project.closeProject();
+      setIsLeft(true);
     };
     if (!isLeft) return hearWishes(id, leave);
-    const eye = new IntersectionObserver((looks) => setIsLeft(!looks.at(-1)?.isIntersecting));
-    eye.observe(root);
+    const eye = new IntersectionObserver(() => setIsLeft(!isInSight()));
+    eye.observe(document.documentElement);
     return () => eye.disconnect();
   }, [project, id, isLeft]);
   return isLeft;
