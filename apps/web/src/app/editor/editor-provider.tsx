@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Link } from 'wouter';
+import { saveWhenTakenAway } from '../../editor/last-save.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { isInSight } from '../../lib/dom.ts';
 import { holdPage, isPageHeld } from '../../lib/hold-page.ts';
@@ -88,12 +89,12 @@ function OpenProject({ projectId, children }: ProviderProps) {
 
 /** The browser's back button leaves the page without asking: what is open is stored then. */
 function useStoreOnLeaving(): void {
-  const { project, playback } = useEditor();
-  useEffect(
-    () => () => {
+  const { project, playback, save } = useEditor();
+  useEffect(() => {
+    const endLastSave = saveWhenTakenAway({ project, save });
+    return () => {
       playback.pause();
-      void holdPage(() => project.storeAndClose());
-    },
-    [project, playback],
-  );
+      void holdPage(() => project.storeAndClose()).then(endLastSave);
+    };
+  }, [project, playback, save]);
 }
