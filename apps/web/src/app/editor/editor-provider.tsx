@@ -72,7 +72,8 @@ function OpenProject({ projectId, children }: ProviderProps) {
   if (isElsewhere) {
     return (
       <Waiting>
-        다른 창에 열려 있는 프로젝트예요. 그 창에서 닫으면 여기서 열려요.
+        <p>다른 창에 열려 있는 프로젝트예요. 그 창에서 닫거나 다른 도구로 옮기면 여기서 열려요.</p>
+        <p>내보내거나 가져오는 중이면 끝난 뒤에 열려요.</p>
         <AllProjects />
       </Waiting>
     );
