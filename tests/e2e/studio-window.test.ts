@@ -276,7 +276,7 @@ test('what is handed to another tool arrives there each time', async () => {
   }
 });
 
-test('a project behind another tool opens in a second window, and here again once it is closed there', async () => {
+test('a project behind another tool can be renamed and opened in a second window, and opens here again once it is closed there', async () => {
   const { page, frame } = await newUser();
   const editor = frame.frameLocator('iframe');
   const nameIn = (place: Page | typeof editor) => place.getByRole('textbox', { name: '프로젝트 이름' });
@@ -290,7 +290,14 @@ test('a project behind another tool opens in a second window, and here again onc
   await page.getByRole('link', { name: '메시지' }).click();
   const other = await page.context().newPage();
   await other.goto('/editor/projects');
-  await other.getByRole('link', { name: /제주/ }).click();
+  await other.getByRole('link', { name: /제주/ }).click({ button: 'right' });
+  await other.getByRole('menuitem', { name: 'Rename' }).click();
+  await other.getByRole('dialog').getByRole('textbox').fill('부산');
+  await other.keyboard.press('Enter');
+  await page.getByRole('link', { name: '편집기' }).click();
+  await expect.poll(() => nameIn(editor).inputValue()).toBe('부산');
+  await page.getByRole('link', { name: '메시지' }).click();
+  await other.getByRole('link', { name: /부산/ }).click();
   await rename(other, '서울');
   await page.getByRole('link', { name: '편집기' }).click();
   await editor.getByText('다른 창에 열려 있는 프로젝트예요.').waitFor();

@@ -87,10 +87,7 @@ export type Bundle = Pick<GenDragData, 'id' | 'run' | 'sessions' | 'session_id'>
 export const sessionsOf = ({ sessions, session_id }: Bundle): string[] =>
   sessions?.length ? sessions : session_id ? [session_id] : [];
 
-export function belongsTo(
-  bundle: Bundle,
-  item: Pick<Generation, 'session_id'> & { id: number | undefined },
-): boolean {
+export function belongsTo(bundle: Bundle, item: Generation): boolean {
   if (bundle.run) return (item.session_id ?? '').startsWith(`${bundle.run}_`);
   const sessions = sessionsOf(bundle);
   return sessions.length > 0 ? sessions.includes(item.session_id) : item.id === bundle.id;

@@ -84,10 +84,10 @@ export function chatFrom(items: readonly Generation[]): Chat {
 async function ask(model: Model, earlier: ChatMessage[], question: ChatMessage): Promise<void> {
   const images = question.attach;
   const asked = images ? { ...question, attach: await uploaded(images) } : question;
-  const messages = [...earlier, asked];
-  change({ messages });
+  change({ messages: [...earlier, asked] });
+  const { messages } = workspace(); // without what was deleted while this waited
   // By the question as it was when its price was shown: the addresses of its pictures would lengthen it.
-  const prompt = transcriptPrompt(messages, await foldOldTurns(earlier, question));
+  const prompt = transcriptPrompt(messages, await foldOldTurns(messages.slice(0, -1), question));
   const { outputs, generation_id: id } = await runJob(
     model.id,
     { prompt, ...(images && { images }) },

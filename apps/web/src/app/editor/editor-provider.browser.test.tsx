@@ -9,6 +9,7 @@ import { useEditor } from '../../editor/use-editor.ts';
 import { LEAVE_EVENT } from '../../lib/host-contract.ts';
 import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
 import { changeUnclaimed, claimProject } from '../../storage/project-claim.ts';
+import { storageService } from '../../storage/storage-service.ts';
 import { EditorProvider } from './editor-provider.tsx';
 
 let lab: ReturnType<typeof makeTestEditor>;
@@ -132,6 +133,8 @@ test('the Studio can wait until the edits of an editor that it puts out of sight
 });
 
 test('leaving the page by the back button stores and closes the project', async () => {
+  const last = { save: vi.fn(), close: vi.fn() };
+  vi.spyOn(storageService, 'openLastSave').mockResolvedValue(last);
   const { close } = open('/editor');
   await expect.element(heading).toBeVisible();
   const { project, scenes } = lab.editor;
@@ -143,9 +146,11 @@ test('leaving the page by the back button stores and closes the project', async 
   );
   void scenes.toggleBookmark({ time: 0 });
   close();
-  // Closing the window asks until it is stored.
+  // Closing the window asks until it is stored, and stores it at once for who agrees.
   await expect.poll(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false);
+  expect(last.save).toHaveBeenCalled();
   disk.open();
   await expect.poll(() => project.getActiveOrNull()).toBeNull();
+  await expect.poll(() => last.close.mock.calls).toHaveLength(1);
   expect(lab.stored.projects.get(id)?.scenes[0]?.bookmarks).toHaveLength(1);
 });

@@ -1,6 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Link } from 'wouter';
+import { saveWhenTakenAway } from '../../editor/last-save.ts';
 import { useEditor } from '../../editor/use-editor.ts';
+import { isInSight } from '../../lib/dom.ts';
 import { holdPage, isPageHeld } from '../../lib/hold-page.ts';
 import { hearWishes } from '../../storage/project-claim.ts';
 import { Button } from '../../ui/button.tsx';
@@ -46,16 +48,16 @@ function useIsLeftToOthers(id: string): boolean {
   const { project } = useEditor();
   const [isLeft, setIsLeft] = useState(false);
   useEffect(() => {
-    const root = document.documentElement;
-    const isOpen = () => project.getActiveOrNull() !== null;
+    const mayLeave = () => !isInSight() && !isPageHeld();
     const leave = async () => {
-      const mayLeave = isOpen() && !root.checkVisibility() && !isPageHeld();
-      if (mayLeave) await project.storeAndClose();
-      setIsLeft(mayLeave && !isOpen());
+      // Its user may come back while it is stored.
+      if (!mayLeave() || !(await project.prepareExit()) || !mayLeave()) return;
+      project.closeProject();
+      setIsLeft(true);
     };
     if (!isLeft) return hearWishes(id, leave);
-    const eye = new IntersectionObserver((looks) => setIsLeft(!looks.at(-1)?.isIntersecting));
-    eye.observe(root);
+    const eye = new IntersectionObserver(() => setIsLeft(!isInSight()));
+    eye.observe(document.documentElement);
     return () => eye.disconnect();
   }, [project, id, isLeft]);
   return isLeft;
@@ -70,7 +72,8 @@ function OpenProject({ projectId, children }: ProviderProps) {
   if (isElsewhere) {
     return (
       <Waiting>
-        다른 창에 열려 있는 프로젝트예요. 그 창에서 닫으면 여기서 열려요.
+        <p>다른 창에 열려 있는 프로젝트예요. 그 창에서 닫거나 다른 도구로 옮기면 여기서 열려요.</p>
+        <p>내보내거나 가져오는 중이면 끝난 뒤에 열려요.</p>
         <AllProjects />
       </Waiting>
     );
@@ -87,12 +90,12 @@ function OpenProject({ projectId, children }: ProviderProps) {
 
 /** The browser's back button leaves the page without asking: what is open is stored then. */
 function useStoreOnLeaving(): void {
-  const { project, playback } = useEditor();
-  useEffect(
-    () => () => {
+  const { project, playback, save } = useEditor();
+  useEffect(() => {
+    const endLastSave = saveWhenTakenAway({ project, save });
+    return () => {
       playback.pause();
-      void holdPage(() => project.storeAndClose());
-    },
-    [project, playback],
-  );
+      void holdPage(() => project.storeAndClose()).then(endLastSave);
+    };
+  }, [project, playback, save]);
 }
