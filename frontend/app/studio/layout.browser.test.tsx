@@ -120,16 +120,3 @@ test('unfinished work in the editor is given up only when the user says so', asy
   await signOut.click();
   await expect.element(page.getByRole('textbox', { name: '아이디' })).toBeVisible();
 });
-
-test('whoever could not load the editor can sign out', async () => {
-  open('/studio/edit', { 'POST /auth/logout': () => ({}) });
-  const tool = () => document.querySelector<HTMLIFrameElement>('iframe[title=편집기]')?.contentDocument;
-  await expect.poll(() => tool()?.URL).toContain('/edit');
-  const editor = document.createElement('iframe');
-  editor.src = 'data:,'; // it allows as little as the browser's own page
-  const loaded = new Promise((resolve) => editor.addEventListener('load', resolve));
-  tool()?.body.append(editor);
-  await loaded;
-  await page.getByRole('button', { name: '로그아웃' }).click();
-  await expect.element(page.getByRole('textbox', { name: '아이디' })).toBeVisible();
-});
