@@ -301,7 +301,7 @@ test('a project behind another tool opens in a second window, and here again onc
 
 test("an older application's editor, which knows nothing of being put out of sight, is told to pause", async () => {
   const { page, frame } = await newUser();
-  const body = `<p><script>onmessage = ({ data }) => document.querySelector('p').append(data.name)</script>`;
+  const body = `<script>onmessage = ({ data }) => document.querySelector('p').append(data.name)</script><p>`;
   await page.route('**/editor', (route) => route.fulfill({ contentType: 'text/html', body }));
   await page.goto('/studio/edit');
   const told = frame.frameLocator('iframe').locator('p');

@@ -288,7 +288,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     await run(`document.cookie = 'kept=1; Max-Age=600'; localStorage.setItem('kept', '2')`);
     await makeDirty();
     const boxes = desktop.boxes().length;
-    // Without a screen there is nobody to ask.
+    // Without a screen nobody is asked, as nobody could answer.
     for (let times = 1; display && times < 3; times++) {
       process.emit('SIGINT');
       await becomes(() => desktop.boxes().length, boxes + times);
@@ -296,7 +296,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     }
     expect(exited).not.toHaveBeenCalled();
 
-    desktop.press(0);
+    if (display) desktop.press(0);
     process.emit('SIGINT');
     await becomes(() => exited.mock.calls.length, 1);
     runtime = start();
