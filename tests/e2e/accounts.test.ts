@@ -42,6 +42,7 @@ test('a session that ends takes no work along, and the next user sees nothing of
 
 test('whoever could not load the editor can sign out', async () => {
   const { page } = await newUser();
+  page.removeAllListeners('response'); // without a session, the answer is 401
   await page.route('**/editor', (route) => route.abort());
   await page.goto('/studio/edit');
   await expect.poll(() => page.frames().map((one) => one.url())).toContain('chrome-error://chromewebdata/');
