@@ -24,7 +24,7 @@ function Editor() {
   useEffect(() => {
     const rest = ({ detail }: CustomEventInit) => {
       frame.current?.contentDocument?.defaultView?.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail }));
-      // That of an older application doesn't know this event: it would play on.
+      // An older application's doesn't know this event: it would play on.
       tell({ type: 'tavo:cmd', name: 'pause' });
     };
     addEventListener(LEAVE_EVENT, rest);
