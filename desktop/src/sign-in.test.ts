@@ -93,21 +93,25 @@ test.each([
   expect(await readAuthFlow()).not.toBeNull();
 });
 
-test('a link that is pressed again while it signs the user in leads no window away, and counts again once that has failed', async () => {
+test('a link that is pressed again leads no window away while it signs the user in, only once that has failed', async () => {
   const { authStart, authReturn, takeReturn, finish } = await fresh();
   await authStart(null);
-  const waiting = createServer((_, res) => authReturn(res));
-  const returned = ask(await listen(waiting), '/');
   const path = '/desktop/auth/finish?code=c';
+  const waiting = createServer((_, res) => authReturn(res));
+  const page = ask(await listen(waiting), '/');
   await expect.poll(() => takeReturn(path)).toBe(true);
-  expect(JSON.parse((await returned).body)).toEqual({ path });
-  expect(takeReturn(path)).toBe(true);
+  expect(JSON.parse((await page).body)).toEqual({ path });
+
+  const taken = [takeReturn(path)];
   service.answer = (req) => {
-    expect(takeReturn(path)).toBe(true);
+    taken.push(takeReturn(path));
     req.socket.destroy();
   };
-  await finish('c');
-  expect(takeReturn(path)).toBe(false);
+  for (let times = 0; times < 2; times++) {
+    await finish('c'); // the second time, as a window that was led there does
+    taken.push(takeReturn(path));
+  }
+  expect(taken).toEqual([true, true, false, true, false]);
 });
 
 test('without a code, or too late, the user is asked to start again', async () => {

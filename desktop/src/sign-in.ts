@@ -32,8 +32,8 @@ export function createSignIn({
   const authFlowFile = join(userDataPath, 'auth-flow.json');
   let lastTurn: Promise<unknown> = Promise.resolve();
   const waiting = new Set<ServerResponse>();
-  /** The path that a page has been handed, until its code is exchanged. */
-  let handedOver = '';
+  /** The path whose code is being exchanged, or soon will be by a page that it was handed to. */
+  let underWay = '';
 
   /** Whoever reads or writes the record waits for the one before: two quick starts must share one proof key. */
   function inTurn<Result>(use: () => Promise<Result>): Promise<Result> {
@@ -86,6 +86,7 @@ export function createSignIn({
       replyNotice(res, '로그인 요청이 만료됐어요 — 앱에서 [브라우저에서 로그인]을 다시 눌러 주세요.');
       return;
     }
+    underWay = url.pathname + url.search;
     try {
       const { status, cookies, text } = await exchange(code, flow.verifier);
       if (status === 200 && cookies.length > 0) {
@@ -99,7 +100,7 @@ export function createSignIn({
       const { code: reason, message } = error as NodeJS.ErrnoException;
       replyNotice(res, `서버에 연결하지 못했어요 — 네트워크를 확인해 주세요. (${reason ?? message})`);
     } finally {
-      handedOver = '';
+      underWay = '';
     }
   }
 
@@ -115,9 +116,9 @@ export function createSignIn({
    */
   function takeReturn(path: string): boolean {
     if (!path.startsWith(AUTH_FINISH)) return false;
-    if (waiting.size > 0) handedOver = path;
+    if (waiting.size > 0) underWay = path;
     for (const res of waiting) json(res, 200, { path });
-    return path === handedOver || !existsSync(authFlowFile);
+    return path === underWay || !existsSync(authFlowFile);
   }
 
   return { readAuthFlow, authStart, authFinish, authReturn, takeReturn };

@@ -99,7 +99,11 @@ test('a chat takes documents, scans and pictures, is folded when long, and goes 
   const png = await picture(8, 8).png().toBuffer();
   await attach(...Array(6).fill(['사진.png', 'image/png', png]));
   await expect.poll(() => frame.getByLabel('첨부 제거').count()).toBe(4);
-  await send('나'.repeat(4000));
+  const long = '나'.repeat(4000);
+  await frame.getByRole('textbox', { name: '프롬프트' }).fill(long);
+  // A summary costs more than the question alone, and nobody is charged more than was shown.
+  await frame.getByTitle('4 크레딧 차감됩니다').waitFor();
+  await send(long);
   await answers.nth(1).waitFor();
   expect(jobs.slice(1)).toMatchObject([
     { save: false, model_id: 'sample-chat' },

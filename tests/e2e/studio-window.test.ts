@@ -206,7 +206,8 @@ test('whichever way a user comes back, a page has its words and the keys again, 
   await page.evaluate(() => history.go(-2)); // past the editor's own pages
   await page.waitForURL('**/mail');
   await page.waitForTimeout(300);
-  expect(await page.evaluate(() => (document.activeElement as HTMLIFrameElement).title)).toBe('메시지');
+  const focused = () => page.evaluate(() => (document.activeElement as HTMLIFrameElement).title);
+  await expect.poll(focused).toBe('메시지');
 });
 
 test("a node's window shows what the Canvas has made since it was left", async () => {
@@ -303,6 +304,18 @@ test('a project behind another tool can be renamed and opened in a second window
   await editor.getByText('다른 창에 열려 있는 프로젝트예요.').waitFor();
   await other.close({ runBeforeUnload: true });
   await expect.poll(() => nameIn(editor).inputValue()).toBe('서울');
+});
+
+test("an older application's editor, which knows nothing of being put out of sight, is told to pause", async () => {
+  const { page, frame } = await newUser();
+  const body = `<script>onmessage = ({ data }) => document.querySelector('p').append(data.name)</script><p>`;
+  await page.route('**/editor', (route) => route.fulfill({ contentType: 'text/html', body }));
+  await page.goto('/studio/edit');
+  const told = frame.frameLocator('iframe').locator('p');
+  await told.waitFor({ state: 'attached' });
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByRole('link', { name: '편집기' }).click();
+  await expect.poll(() => told.textContent()).toBe('pause');
 });
 
 test('an export goes on while other tools are shown, and even a second editor', async () => {

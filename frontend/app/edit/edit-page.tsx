@@ -22,10 +22,13 @@ function Editor() {
   const tell = (message: object) => frame.current?.contentWindow?.postMessage(message, location.origin);
 
   useEffect(() => {
-    // An older application's stores its edits when it is left, but plays on.
-    const pause = () => tell({ type: 'tavo:cmd', name: 'pause' });
-    addEventListener(LEAVE_EVENT, pause);
-    return () => removeEventListener(LEAVE_EVENT, pause);
+    const rest = ({ detail }: CustomEventInit) => {
+      frame.current?.contentDocument?.defaultView?.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail }));
+      // An older application's doesn't know this event: it would play on.
+      tell({ type: 'tavo:cmd', name: 'pause' });
+    };
+    addEventListener(LEAVE_EVENT, rest);
+    return () => removeEventListener(LEAVE_EVENT, rest);
   });
 
   useEffect(() => {

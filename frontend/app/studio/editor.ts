@@ -8,12 +8,9 @@ const LONGEST_STORING_MS = 2000;
 /** Has the editor stop playing, and store its last edits. */
 export async function restEditor(pages: readonly { frame: HTMLIFrameElement }[]): Promise<void> {
   const writes: Promise<unknown>[] = [];
-  for (const { frame } of pages) {
-    // Where the editor could not be loaded, the browser shows a page of its own, which allows nothing.
-    const editor = frame.contentDocument?.querySelector('iframe')?.contentDocument;
-    for (const page of [frame.contentDocument, editor])
-      page?.defaultView?.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail: writes }));
-  }
+  // A page of the browser's own, as where a tool could not be loaded, lets nobody in.
+  for (const { frame } of pages)
+    frame.contentDocument?.defaultView?.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail: writes }));
   await Promise.race([Promise.allSettled(writes), wait(LONGEST_STORING_MS)]);
 }
 

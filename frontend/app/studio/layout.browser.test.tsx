@@ -85,7 +85,7 @@ test('a step that could not be opened does not begin by itself when its tool is 
   await page.getByRole('link', { name: '메시지' }).click();
   await expect.poll(() => shown()?.URL).toContain('/mail');
   await page.getByRole('link', { name: '채팅' }).click();
-  await expect.poll(() => shown()?.URL).toMatch(/prompt=x$/);
+  await expect.poll(() => shown()?.URL).toMatch(/prompt=x&rk=a$/);
 });
 
 test('a rail keeps its rows when it fails to load them again, and can be asked to try', async () => {
@@ -118,18 +118,5 @@ test('unfinished work in the editor is given up only when the user says so', asy
   await dialog.getByRole('button', { name: '머무르기' }).click();
   finished.resolve();
   await signOut.click();
-  await expect.element(page.getByRole('textbox', { name: '아이디' })).toBeVisible();
-});
-
-test('whoever could not load the editor can sign out', async () => {
-  open('/studio/edit', { 'POST /auth/logout': () => ({}) });
-  const tool = () => document.querySelector<HTMLIFrameElement>('iframe[title=편집기]')?.contentDocument;
-  await expect.poll(() => `${tool()?.URL} ${tool()?.readyState}`).toMatch(/edit.* complete$/);
-  const editor = document.createElement('iframe');
-  editor.src = 'data:,'; // it allows as little as the browser's own page
-  const loaded = new Promise((resolve) => editor.addEventListener('load', resolve));
-  tool()?.body.append(editor);
-  await loaded;
-  await page.getByRole('button', { name: '로그아웃' }).click();
   await expect.element(page.getByRole('textbox', { name: '아이디' })).toBeVisible();
 });

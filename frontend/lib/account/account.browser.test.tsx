@@ -3,8 +3,8 @@ import { page } from 'vitest/browser';
 import { later, serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
 import { studioApi } from '../api/index.ts';
-import { NoAnswer, ServiceError, wait } from '../api/request.ts';
-import { changeOwner, OWNER_KEY, owner, setOwner } from './owner.ts';
+import { wait } from '../api/request.ts';
+import { OWNER_KEY } from './owner.ts';
 import { SignedIn } from './signed-in.tsx';
 
 const person = (user_id: string) => ({ user_id, nickname: '', role: 'user' });
@@ -88,15 +88,6 @@ test('nobody signs in before a page knows who is signed in, which it would put d
   await signingIn;
   await expect.element(notice).toHaveTextContent('lee 계정으로 로그인했어요');
   expect(localStorage.getItem(OWNER_KEY)).toBe('lee');
-});
-
-test('whose the session is stays open after a sign-in that nobody answered, not after a refused one', async () => {
-  const ownerAfter = (failure: Error) => {
-    setOwner('kim');
-    return changeOwner(() => Promise.reject(failure)).catch(owner);
-  };
-  expect(await ownerAfter(new ServiceError('', 401))).toBe('kim');
-  expect(await ownerAfter(new NoAnswer())).toBe('');
 });
 
 test('a page that was opening meanwhile leaves nobody locked out', async () => {

@@ -10,26 +10,20 @@ import { askOwner } from './owner.ts';
 /** For a page that belongs in the host's frame. */
 export const isEmbedded = (): boolean => Boolean(new URLSearchParams(location.search).get('embed'));
 
-/** Somebody signs in, in whatever window, or this page is shown again. */
-const somethingNew = () =>
-  new Promise((resolve) => {
-    for (const type of ['storage', 'focus']) addEventListener(type, resolve, { once: true });
-  });
-
 /**
  * Nobody when the service says so: in the host's frame, the host then has the user sign in. While the service says
  * nothing, it is asked again as often as the user wants.
  */
-export async function findUser(pause = 1000): Promise<User | undefined> {
+export async function findUser(): Promise<User | undefined> {
   try {
     return await askOwner();
   } catch (error) {
     const isAwaited = statusOf(error) === 401 && isEmbedded() && tellHost({ type: SIGNED_OUT });
     if (isFinal(error) && !isAwaited) return undefined;
     // Nobody would read it while another tool is shown.
-    if (isAwaited || isPutAway()) await Promise.race([wait(pause), somethingNew()]);
+    if (isAwaited || isPutAway()) await wait(1000);
     else await sayDialog(`페이지를 불러오지 못했어요 — ${reasonOf(error)}`, { okLabel: '다시 시도' });
-    return findUser(Math.min(2 * pause, 10_000));
+    return findUser();
   }
 }
 

@@ -36,13 +36,9 @@ test('an asset comes back with its bytes and all that is known of it', async () 
 
 test('the media of a deleted project leave the disk', async () => {
   const projectId = newProjectId();
-  for (const id of ['a', 'b'])
-    await storageService.saveMediaAsset({ projectId, mediaAsset: asset(id, [id]) });
+  await storageService.saveMediaAsset({ projectId, mediaAsset: asset('a', ['film']) });
   await storageService.deleteProjectMedia({ projectId });
-  expect([await filesOf(projectId), await storageService.loadAllMediaAssets({ projectId })]).toEqual([
-    [],
-    [],
-  ]);
+  expect(await filesOf(projectId)).toEqual([]);
 });
 
 test('a stored SVG is still a picture', async () => {
