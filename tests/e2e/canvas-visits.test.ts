@@ -156,6 +156,11 @@ test("after a look into a node's chat, 채팅 is the user's own again, and a run
   await prompt.fill('비밀');
   await page.keyboard.press('Enter');
   await expect.poll(() => jobs.at(-1)?.session_id).toMatch(/^s_/);
+  await page.getByRole('complementary', { name: '이전 작업' }).getByRole('link').last().click();
+  await page.waitForURL('**/text?rsid=wr_*');
+  await choose('Canvas');
+  await choose('채팅');
+  await sees('비밀');
 
   await choose('Canvas');
   await button('▷ 전체 실행').click();

@@ -96,7 +96,9 @@ const workflowOf = ({ place }: OpenPage) => namesIn(place).get('wf');
 
 /** Who has gone on in a workflow, and then asks for a tool, doesn't mean the node that it was last used for. */
 const isBehind = (page: OpenPage) =>
-  page.isPassed && openPages().find((one) => workflowOf(one) === workflowOf(page)) !== page;
+  // A node's chat that was chosen from the list shows no workflow, but what is asked there goes on in it.
+  (page.frame.inert && !workflowOf(page) && /text[?]rsid=wr_/.test(page.place)) ||
+  (page.isPassed && openPages().find((one) => workflowOf(one) === workflowOf(page)) !== page);
 
 /** The page that a link leads to. Of several, as all of a tool's are for its own link, the one that was seen last. */
 function pageAt(place: string, tool: string): OpenPage | undefined {
