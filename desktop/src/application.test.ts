@@ -9,6 +9,7 @@ interface Situation {
   args?: string[];
   runtime?: MemoryRuntime;
   startServer?: () => Promise<number>;
+  takeReturn?: (path: string) => boolean;
 }
 
 /** An application that has started, with the window that it opened. */
@@ -16,6 +17,7 @@ async function started({
   args = [],
   runtime = new MemoryRuntime(),
   startServer = async () => 1,
+  takeReturn = () => false,
 }: Situation = {}) {
   const server = vi.fn(startServer);
   const shutdown = vi.fn();
@@ -24,7 +26,7 @@ async function started({
     resources: '',
     argv,
     startServer: server,
-    takeReturn: () => false,
+    takeReturn,
     cleanupOld() {},
     shutdown,
   });
@@ -187,6 +189,13 @@ test("the system's link waits for the next window", async () => {
   application.showMain();
   await settled();
   expect(runtime.windows[1]?.path).toBe('/studio/video/');
+});
+
+test('an open window keeps its page when that takes the way back from a sign-in itself', async () => {
+  const { runtime, window } = await started({ takeReturn: (path) => path === '/desktop/auth/finish?code=c' });
+  runtime.life.startedAgain(['x', 'tavolabs://auth?code=c']);
+  runtime.life.openUrl('tavolabs://auth?code=c');
+  expect(window.path).toBe('/studio/');
 });
 
 test.each([

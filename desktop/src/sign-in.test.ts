@@ -93,6 +93,27 @@ test.each([
   expect(await readAuthFlow()).not.toBeNull();
 });
 
+test('a link that is pressed again leads no window away while it signs the user in, only once that has failed', async () => {
+  const { authStart, authReturn, takeReturn, finish } = await fresh();
+  await authStart(null);
+  const path = '/desktop/auth/finish?code=c';
+  const waiting = createServer((_, res) => authReturn(res));
+  const page = ask(await listen(waiting), '/');
+  await expect.poll(() => takeReturn(path)).toBe(true);
+  expect(JSON.parse((await page).body)).toEqual({ path });
+
+  const taken = [takeReturn(path)];
+  service.answer = (req) => {
+    taken.push(takeReturn(path));
+    req.socket.destroy();
+  };
+  for (let times = 0; times < 2; times++) {
+    await finish('c'); // the second time, as a window that was led there does
+    taken.push(takeReturn(path));
+  }
+  expect(taken).toEqual([true, true, false, true, false]);
+});
+
 test('without a code, or too late, the user is asked to start again', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { authStart, finish, readAuthFlow } = await fresh();

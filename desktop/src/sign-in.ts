@@ -32,6 +32,8 @@ export function createSignIn({
   const authFlowFile = join(userDataPath, 'auth-flow.json');
   let lastTurn: Promise<unknown> = Promise.resolve();
   const waiting = new Set<ServerResponse>();
+  /** The path whose code is being exchanged, or soon will be by a page that it was handed to. */
+  let underWay = '';
 
   /** Whoever reads or writes the record waits for the one before: two quick starts must share one proof key. */
   function inTurn<Result>(use: () => Promise<Result>): Promise<Result> {
@@ -84,6 +86,7 @@ export function createSignIn({
       replyNotice(res, '로그인 요청이 만료됐어요 — 앱에서 [브라우저에서 로그인]을 다시 눌러 주세요.');
       return;
     }
+    underWay = url.pathname + url.search;
     try {
       const { status, cookies, text } = await exchange(code, flow.verifier);
       if (status === 200 && cookies.length > 0) {
@@ -96,6 +99,8 @@ export function createSignIn({
     } catch (error) {
       const { code: reason, message } = error as NodeJS.ErrnoException;
       replyNotice(res, `서버에 연결하지 못했어요 — 네트워크를 확인해 주세요. (${reason ?? message})`);
+    } finally {
+      underWay = '';
     }
   }
 
@@ -107,12 +112,13 @@ export function createSignIn({
 
   /**
    * Hands the path by which the browser comes back to the pages that wait for it. True when an open window need not load
-   * it, and lose its work: also where that link has signed the user in before.
+   * it, and lose its work: also where that link has signed the user in before, or is doing so.
    */
   function takeReturn(path: string): boolean {
     if (!path.startsWith(AUTH_FINISH)) return false;
+    if (waiting.size > 0) underWay = path;
     for (const res of waiting) json(res, 200, { path });
-    return waiting.size > 0 || !existsSync(authFlowFile);
+    return path === underWay || !existsSync(authFlowFile);
   }
 
   return { readAuthFlow, authStart, authFinish, authReturn, takeReturn };

@@ -40,6 +40,16 @@ test('a session that ends takes no work along, and the next user sees nothing of
   expect(await page.locator('iframe:visible').getAttribute('src')).not.toContain('prompt');
 });
 
+test('whoever could not load the editor can sign out', async () => {
+  const { page } = await newUser();
+  page.removeAllListeners('response'); // without a session, the answer is 401
+  await page.route('**/editor', (route) => route.abort());
+  await page.goto('/studio/edit');
+  await expect.poll(() => page.frames().map((one) => one.url())).toContain('chrome-error://chromewebdata/');
+  await press(page, '로그아웃');
+  await page.getByLabel('아이디').waitFor();
+});
+
 test('what was pressed is sent though another tool is chosen right after it', async () => {
   const [{ page, frame, user_id }, colleague] = [await newUser(), await newUser()];
   const slowly = (route: Route) => setTimeout(() => route.continue().catch(() => {}), 2000);

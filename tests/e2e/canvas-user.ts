@@ -71,7 +71,7 @@ export function canvasIn(page: Page) {
 
   return {
     ...{ page, frame, board, jobs, button, card, select, sees },
-    prompt: frame.getByRole('textbox', { name: /프롬프트|첫 메시지/ }),
+    prompt: frame.getByRole('textbox', { name: /^(프롬프트|첫 메시지)$/ }), // not the library's search
 
     async open(wf: string) {
       await page.goto(`/studio/canvas?wf=${wf}`);

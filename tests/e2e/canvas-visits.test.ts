@@ -103,6 +103,11 @@ test('the Canvas is left without a question, and is as it was when the user come
   await page.goBack();
 
   await card('n1').getByText('질문: 1개').waitFor();
+  const question = frame.getByRole('textbox', { name: '이어서 물어보기' });
+  await question.fill('반쯤');
+  await card('n1').dblclick();
+  await button('🧩 Canvas').click();
+  await expect.poll(() => question.inputValue()).toBe('반쯤');
   await prompt.fill('산');
   for (const leave of [
     () => leaveBy('메시지'),
@@ -122,6 +127,52 @@ test('the Canvas is left without a question, and is as it was when the user come
   await page.getByRole('button', { name: '머무르기' }).click();
   await leaveBy('Canvas');
   expect(await prompt.inputValue()).toBe('산');
+});
+
+test('a new workflow can be returned to when another one was looked at before it was saved', async () => {
+  const { page, store, button, card, prompt } = await canvasUser();
+  await store([{ id: 'n1', type: 'image', prompt: '산' }]);
+  await page.goto('/studio/canvas');
+  await button('🖼 이미지').click();
+  await button('＋ 빈 이미지 노드').click();
+  await prompt.fill('강');
+  await page.getByRole('link', { name: '내 것' }).click();
+  await card('n1').getByText('산').waitFor();
+  await page.getByRole('button', { name: '✏️ 새 워크플로우 · 강' }).click();
+  await expect.poll(() => prompt.inputValue()).toBe('강');
+});
+
+test("after a look into a node's chat, 채팅 is the user's own again, and a run that was left goes on", async () => {
+  const { page, open, run, card, button, prompt, sees, jobs } = await canvasUser();
+  const choose = (name: string) => page.getByRole('link', { name, exact: true }).click();
+  await open({ id: 'n1', type: 'text', prompt: '바다' }, { id: 'n2', type: 'image', prompt: ref('n1') });
+  await run('n1');
+  await card('n1').dblclick();
+  await page.waitForURL('**/text?*');
+  await sees('✓ 보냄');
+  await choose('Canvas');
+  await choose('채팅');
+  await sees('대화를 시작해보세요');
+  await prompt.fill('비밀');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => jobs.at(-1)?.session_id).toMatch(/^s_/);
+  await page.getByRole('complementary', { name: '이전 작업' }).getByRole('link').last().click();
+  await page.waitForURL('**/text?rsid=wr_*');
+  await choose('Canvas');
+  await choose('채팅');
+  await sees('비밀');
+
+  await choose('Canvas');
+  await button('▷ 전체 실행').click();
+  await button('확인').click();
+  await sees('1 / 2 단계');
+  await choose('Canvas');
+  await card('n1').waitFor();
+  await choose('채팅');
+  await button(/다음 단계/).click();
+  await sees('2 / 2 단계');
+  await choose('채팅');
+  await sees('비밀');
 });
 
 test('rounds are looked through without a question, and an imported result stays', async () => {

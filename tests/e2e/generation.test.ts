@@ -1,7 +1,8 @@
 import type { Page, Route } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { pdf, picture } from '../../service/testing/media.ts';
-import { signUp, visit } from './visitor.ts';
+import { holdJobs } from './canvas-user.ts';
+import { press, signUp, visit } from './visitor.ts';
 
 /** A new user in a tool of the Studio, with the jobs that they start. */
 async function openTool(tool: string) {
@@ -98,7 +99,11 @@ test('a chat takes documents, scans and pictures, is folded when long, and goes 
   const png = await picture(8, 8).png().toBuffer();
   await attach(...Array(6).fill(['사진.png', 'image/png', png]));
   await expect.poll(() => frame.getByLabel('첨부 제거').count()).toBe(4);
-  await send('나'.repeat(4000));
+  const long = '나'.repeat(4000);
+  await frame.getByRole('textbox', { name: '프롬프트' }).fill(long);
+  // A summary costs more than the question alone, and nobody is charged more than was shown.
+  await frame.getByTitle('4 크레딧 차감됩니다').waitFor();
+  await send(long);
   await answers.nth(1).waitFor();
   expect(jobs.slice(1)).toMatchObject([
     { save: false, model_id: 'sample-chat' },
@@ -170,6 +175,39 @@ test.each(['text', 'image'])(
     expect(await frame.getByRole('textbox', { name: '프롬프트' }).inputValue()).toBe('안녕');
   },
 );
+
+test('what no list has yet is a press away, and a job also when its page has gone', async () => {
+  const { page, frame, send } = await openTool('text');
+  const prompt = frame.getByRole('textbox', { name: '프롬프트' });
+  const isDone = await holdJobs(page);
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), send('바다')]);
+  for (const question of ['산', '강']) {
+    await press(page, '＋ 새로 만들기');
+    await expect.poll(() => prompt.inputValue()).toBe('');
+    await prompt.fill(question);
+  }
+  await press(page, '✏️ 산');
+  await expect.poll(() => prompt.inputValue()).toBe('산');
+  await press(page, '⏳ 바다');
+  await frame.getByText('바다').waitFor();
+  await press(page, '✏️ 강');
+  await expect.poll(() => prompt.inputValue()).toBe('강');
+
+  await page.goto('/studio/text');
+  await press(page, '⏳ 바다');
+  isDone();
+  await frame.getByText('질문: 1개').waitFor();
+  await page.getByRole('link', { name: '바다' }).waitFor();
+
+  // The library turns into the tool that has made an item.
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await frame.getByTitle('이 작업 이어서 열기').click();
+  await prompt.fill('섬');
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await frame.getByRole('article').waitFor();
+  await page.getByRole('link', { name: '채팅' }).click();
+  await expect.poll(() => prompt.inputValue()).toBe('섬');
+});
 
 test('by keyboard alone a folder is made, a tile moved into it, and its picture saved', async () => {
   const { page, frame, send } = await openTool('image?prompt=해바라기');

@@ -39,6 +39,7 @@ test('a picture becomes a film, is edited, exported, converted and shared', asyn
   await press(frame, '▷');
   await frame.getByAltText('바닷가').hover();
   await frame.getByText('🎬 비디오로').click();
+  await page.waitForURL('**/video?*'); // the button of the page that is being left has the same name
   await press(frame, /^생성 \d+ 크레딧/);
   await frame.locator('video').waitFor();
 

@@ -133,6 +133,17 @@ const occupyStorage = () =>
     };
   });
 
+/** All that the editor has stored of its projects. */
+const storedProjects = () =>
+  new Promise<string>((resolve) => {
+    const opening = indexedDB.open('video-editor-projects');
+    opening.onsuccess = () => {
+      const reading = opening.result.transaction('projects').objectStore('projects').getAll();
+      reading.onsuccess = () => resolve(JSON.stringify(reading.result));
+      opening.result.close();
+    };
+  });
+
 test('a title that is still being typed is stored when another tool opens, and so is a name when one goes back', async () => {
   const page = await visit('/editor/projects');
   await signUp(page);
@@ -148,7 +159,7 @@ test('a title that is still being typed is stored when another tool opens, and s
   // A real press would end the typing first; a step back, or another tool's request, doesn't.
   await page.getByRole('link', { name: '메시지' }).dispatchEvent('click');
   await page.waitForURL('**/studio/mail');
-  await page.waitForTimeout(1000);
+  await expect.poll(() => page.evaluate(storedProjects)).toContain('새 제목');
   await page.reload();
   await page.getByRole('link', { name: '편집기' }).click();
   await editor.locator('main a').first().click();
@@ -160,7 +171,7 @@ test('a title that is still being typed is stored when another tool opens, and s
   // Past the editor's own pages.
   await page.evaluate(() => history.go(-2));
   await page.waitForURL('**/studio/mail');
-  await page.waitForTimeout(1000);
+  await expect.poll(() => page.evaluate(storedProjects)).toContain('제주');
   await page.reload();
   await page.getByRole('link', { name: '편집기' }).click();
   await editor.getByRole('link', { name: /제주/ }).waitFor();
@@ -195,7 +206,8 @@ test('whichever way a user comes back, a page has its words and the keys again, 
   await page.evaluate(() => history.go(-2)); // past the editor's own pages
   await page.waitForURL('**/mail');
   await page.waitForTimeout(300);
-  expect(await page.evaluate(() => (document.activeElement as HTMLIFrameElement).title)).toBe('메시지');
+  const focused = () => page.evaluate(() => (document.activeElement as HTMLIFrameElement).title);
+  await expect.poll(focused).toBe('메시지');
 });
 
 test("a node's window shows what the Canvas has made since it was left", async () => {
@@ -226,6 +238,84 @@ test('the bar leads back to the library once a result is made anew there', async
   await frame.getByRole('article', { name: '산' }).waitFor();
   await page.goBack();
   await expect.poll(() => prompt.inputValue()).toBe('강');
+});
+
+test('what is deleted in the library is gone from the pages that were left, and from other windows', async () => {
+  const { page, frame, jobs, otherWindow } = await canvasUser();
+  const prompt = frame.getByRole('textbox', { name: '프롬프트' });
+  await page.goto('/studio/text');
+  await prompt.fill('비밀');
+  await page.keyboard.press('Enter');
+  await frame.getByText('질문: 1개').waitFor();
+  await prompt.fill('바다');
+  const other = await otherWindow();
+  await other.page.goto(page.url());
+  await other.frame.getByText('질문: 1개').waitFor();
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await frame.getByRole('article').click({ button: 'right' });
+  await frame.getByRole('menuitem', { name: /삭제/ }).click();
+  await press(frame, '확인');
+  await other.frame.getByText('질문: 1개').waitFor({ state: 'detached' });
+  await page.getByRole('link', { name: '채팅' }).click();
+  await expect.poll(() => prompt.inputValue()).toBe('바다');
+  await page.keyboard.press('Enter');
+  await frame.getByText('질문: 1개').waitFor();
+  expect(jobs.map(({ params }) => String(params.prompt).includes('비밀'))).toEqual([true, false]);
+});
+
+test('what is handed to another tool arrives there each time', async () => {
+  const { page, frame } = await newUser();
+  const prompt = frame.getByRole('textbox', { name: '프롬프트' });
+  await page.goto('/studio/text');
+  await prompt.fill('고래');
+  await page.keyboard.press('Enter');
+  for (let times = 0; times < 2; times++) {
+    await press(frame, /이미지로/);
+    await expect.poll(() => prompt.inputValue()).toContain('고래');
+    await prompt.fill('');
+    await page.getByRole('link', { name: '채팅' }).click();
+  }
+});
+
+test('a project behind another tool can be renamed and opened in a second window, and opens here again once it is closed there', async () => {
+  const { page, frame } = await newUser();
+  const editor = frame.frameLocator('iframe');
+  const nameIn = (place: Page | typeof editor) => place.getByRole('textbox', { name: '프로젝트 이름' });
+  const rename = async (place: Page | typeof editor, name: string) => {
+    await nameIn(place).click();
+    await nameIn(place).fill(name);
+  };
+  await page.goto('/studio/edit');
+  await editor.getByRole('button', { name: '새 프로젝트' }).first().click();
+  await rename(editor, '제주');
+  await page.getByRole('link', { name: '메시지' }).click();
+  const other = await page.context().newPage();
+  await other.goto('/editor/projects');
+  await other.getByRole('link', { name: /제주/ }).click({ button: 'right' });
+  await other.getByRole('menuitem', { name: 'Rename' }).click();
+  await other.getByRole('dialog').getByRole('textbox').fill('부산');
+  await other.keyboard.press('Enter');
+  await page.getByRole('link', { name: '편집기' }).click();
+  await expect.poll(() => nameIn(editor).inputValue()).toBe('부산');
+  await page.getByRole('link', { name: '메시지' }).click();
+  await other.getByRole('link', { name: /부산/ }).click();
+  await rename(other, '서울');
+  await page.getByRole('link', { name: '편집기' }).click();
+  await editor.getByText('다른 창에 열려 있는 프로젝트예요.').waitFor();
+  await other.close({ runBeforeUnload: true });
+  await expect.poll(() => nameIn(editor).inputValue()).toBe('서울');
+});
+
+test("an older application's editor, which knows nothing of being put out of sight, is told to pause", async () => {
+  const { page, frame } = await newUser();
+  const body = `<script>onmessage = ({ data }) => document.querySelector('p').append(data.name)</script><p>`;
+  await page.route('**/editor', (route) => route.fulfill({ contentType: 'text/html', body }));
+  await page.goto('/studio/edit');
+  const told = frame.frameLocator('iframe').locator('p');
+  await told.waitFor({ state: 'attached' });
+  await page.getByRole('link', { name: '메시지' }).click();
+  await page.getByRole('link', { name: '편집기' }).click();
+  await expect.poll(() => told.textContent()).toBe('pause');
 });
 
 test('an export goes on while other tools are shown, and even a second editor', async () => {

@@ -11,7 +11,7 @@ export class Life {
   readonly windows = new Set<LivingWindow>();
   readonly #listeners: { [Name in keyof RuntimeEvents]?: RuntimeEvents[Name] } = {};
   readonly #end: () => void;
-  #quitting = false;
+  isQuitting = false;
   #isEnding = false;
 
   constructor(end: () => void) {
@@ -34,11 +34,11 @@ export class Life {
 
   /** Every window may still say no, and the application then lives on. */
   async quit(): Promise<void> {
-    if (this.#quitting || this.#listeners['before-quit']?.() === false) return;
-    this.#quitting = true;
+    if (this.isQuitting || this.#listeners['before-quit']?.() === false) return;
+    this.isQuitting = true;
     for (const window of this.windows) {
       if (await window.close()) continue;
-      this.#quitting = false;
+      this.isQuitting = false;
       return;
     }
     this.#isEnding = true;
@@ -48,7 +48,7 @@ export class Life {
 
   windowClosed(window: LivingWindow): void {
     this.windows.delete(window);
-    if (this.windows.size === 0 && !this.#quitting) this.#listeners['window-all-closed']?.();
+    if (this.windows.size === 0 && !this.isQuitting) this.#listeners['window-all-closed']?.();
   }
 
   destroyWindows(): void {

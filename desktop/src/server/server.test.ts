@@ -1,9 +1,11 @@
+import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
-import { type IncomingMessage, request, type ServerResponse } from 'node:http';
+import { type IncomingMessage, request, Server, type ServerResponse } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { buffer, text } from 'node:stream/consumers';
+import { setTimeout as wait } from 'node:timers/promises';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { goAsBrowser } from '../system/network.ts';
 import { ask, fakeService, freePort, listen, type Question } from '../testing.ts';
@@ -33,6 +35,12 @@ const routes = {
 };
 const { startServer } = await import('./server.ts');
 goAsBrowser(async () => ['']);
+// Node gives up a request that takes five minutes: here it looks every 50 ms, and five minutes are 0.3 s.
+vi.spyOn(Server.prototype, 'listen').mockImplementationOnce(function (this: Server, ...where: unknown[]) {
+  const requestTimeout = this.requestTimeout / 1000;
+  Object.assign(this, { connectionsCheckingInterval: 50, requestTimeout, headersTimeout: 0 });
+  return this.listen(...(where as []));
+});
 await startServer(resources, routes);
 
 const get = (target: string, question?: Question) => ask(port, target, question);
@@ -223,6 +231,15 @@ describe('passing through', () => {
     page.write(Buffer.alloc(50_000_000));
     page.write(head('Connection: close'));
     expect((await text(page)).match(/too large/g)).toHaveLength(2);
+  });
+
+  test('an upload may take hours', async () => {
+    const upload = request({ port, path: '/x', method: 'POST', headers: { Host: `127.0.0.1:${port}` } });
+    const answer = once(upload, 'response') as Promise<[IncomingMessage]>;
+    upload.write('a film');
+    await wait(600);
+    upload.end(', whole');
+    expect(await text((await answer)[0])).toBe('POST /x a film, whole');
   });
 
   test('bytes pass unchanged', async () => {

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { SignedIn } from '../../lib/account/signed-in.tsx';
+import { LEAVE_EVENT } from '../../lib/host/editor.ts';
 import { tellHost } from '../../lib/host/messages.ts';
 import type { PickerItem } from '../../lib/library/library.ts';
 import { LibraryPicker } from '../../lib/library/library-picker.tsx';
@@ -18,6 +19,17 @@ function Editor() {
   const [address] = useState(firstAddress);
   const frame = useRef<HTMLIFrameElement>(null);
   const [picking, setPicking] = useState(false);
+  const tell = (message: object) => frame.current?.contentWindow?.postMessage(message, location.origin);
+
+  useEffect(() => {
+    const rest = ({ detail }: CustomEventInit) => {
+      frame.current?.contentDocument?.defaultView?.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail }));
+      // An older application's doesn't know this event: it would play on.
+      tell({ type: 'tavo:cmd', name: 'pause' });
+    };
+    addEventListener(LEAVE_EVENT, rest);
+    return () => removeEventListener(LEAVE_EVENT, rest);
+  });
 
   useEffect(() => {
     // What was asked for is on its way: a reload must not bring it in again.
@@ -33,7 +45,7 @@ function Editor() {
 
   const send = (chosen: string, { name }: PickerItem) => {
     const url = new URL(chosen, location.origin).href;
-    frame.current?.contentWindow?.postMessage({ type: 'tavo:import', url, name }, location.origin);
+    tell({ type: 'tavo:import', url, name });
     setPicking(false);
   };
 

@@ -262,5 +262,5 @@ test('only the host renames a session, and a pasted picture makes the page dirty
   const clipboardData = new DataTransfer();
   clipboardData.items.add(await transparentPicture(2, 2));
   dispatchEvent(new ClipboardEvent('paste', { clipboardData }));
-  await expect.poll(told).toContainEqual({ type: 'qd:dirty', dirty: true });
+  await expect.poll(told).toContainEqual({ type: 'qd:dirty', dirty: true, words: '' });
 });

@@ -5,6 +5,7 @@ import { NotLoaded } from '../../lib/ui/not-loaded.tsx';
 import { Spinner } from '../../lib/ui/spinner.tsx';
 import { type PageRequest, readRequest } from './rules/request.ts';
 import { takeFiles } from './state/attach.ts';
+import { followDeletions } from './state/deletions.ts';
 import { followPrice } from './state/estimate.ts';
 import { talkToHost } from './state/host.ts';
 import { startWorkspace } from './state/start.ts';
@@ -27,6 +28,7 @@ function TabView() {
 function Workspace({ request }: { request: PageRequest }) {
   useEffect(followPrice, []);
   useEffect(takeFiles, []);
+  useEffect(followDeletions, []);
   useEffect(() => {
     void startWorkspace(request);
   }, [request]);

@@ -178,6 +178,24 @@ test('a photo that was dropped while a picture was made is what the next one is 
   expect(workspace().params.ref_images).toEqual([expect.stringMatching(/^data:image\/png/)]);
 });
 
+test('a page is half-written while it holds what its user has prepared and not sent', async () => {
+  const reply = vi.fn(() => doneJob(PICTURE));
+  const { told } = await open('embed=image&prompt=고양이', { 'POST /generate/jobs': reply });
+  const isDirty = () => told().findLast(({ type }) => type === 'qd:dirty').dirty;
+  const send = async () => {
+    await box.click();
+    await userEvent.keyboard('{Enter}');
+  };
+  expect(isDirty()).toBe(false); // it was handed over
+  await button('가로').click();
+  expect(isDirty()).toBe(true);
+  await send();
+  await expect.poll(() => workspace().results).toHaveLength(1);
+  expect(isDirty()).toBe(false);
+  dropOnPage(new File(['?'], 'a.png', { type: 'image/png' }));
+  await expect.poll(isDirty).toBe(true);
+});
+
 test('a picture that a page before had asked for arrives beside what was typed since', async () => {
   const reply = later();
   leaveJob('s_a', '그림 1\n\n밤으로');

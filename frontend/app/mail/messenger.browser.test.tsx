@@ -65,7 +65,7 @@ test('a message that both the send and a poll bring is shown once, and an empty 
     'POST /messages/rooms/1/messages': () => reply.promise,
   });
   await expect.element(button('park')).toHaveTextContent('99+');
-  await userEvent.type(field, ' 셋{Enter}');
+  await userEvent.type(field, ' 셋{Enter}{Enter}');
   stored.push(message(2, 'lee', '둘'), message(3, 'kim', '셋'));
   await poll();
   await expect.element(log).toHaveTextContent(/lee하나둘셋$/);
@@ -73,6 +73,7 @@ test('a message that both the send and a poll bring is shown once, and an empty 
   await expect.element(field).toHaveValue('');
   expect(log.getByRole('listitem').elements()).toHaveLength(3);
   expect(asked).toContainEqual(['POST /messages/rooms/1/read', { last_id: 3 }]);
+  expect(asked.filter(([call]) => call === 'POST /messages/rooms/1/messages')).toHaveLength(1);
 
   // The first load of the rooms takes back what the send had noted there.
   await poll(3);

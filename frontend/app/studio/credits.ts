@@ -1,28 +1,8 @@
 import { useEffect, useState } from 'react';
 import { studioApi, type User } from '../../lib/api/index.ts';
-import { bringHome } from '../../lib/runs/bring-home.ts';
-import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
 
 /** Raised in the host's window whenever credits may have changed; lists of results reload then too. */
 export const CREDIT_EVENT = 'st:credit';
-
-const followed = new Set<string>();
-
-/** Jobs go on when their page has gone: this one brings their results home. */
-export function followOrders(): void {
-  for (const order of openOrders().filter(isUnderWay)) {
-    const { idempotency_key: key } = order;
-    if (followed.has(key)) continue;
-    followed.add(key);
-    const end = () => {
-      followed.delete(key);
-      dispatchEvent(new Event(CREDIT_EVENT));
-    };
-    bringHome(order)
-      .then(({ home }) => home)
-      .then(end, end);
-  }
-}
 
 export function useCreditEvent(onChange: () => void): void {
   useEffect(() => {

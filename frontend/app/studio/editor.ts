@@ -6,12 +6,11 @@ import { LEAVE_EVENT, UNFINISHED_LOCK } from '../../lib/host/editor.ts';
 const LONGEST_STORING_MS = 2000;
 
 /** Has the editor stop playing, and store its last edits. */
-export async function restEditor(frames: Iterable<HTMLIFrameElement>): Promise<void> {
+export async function restEditor(pages: readonly { frame: HTMLIFrameElement }[]): Promise<void> {
   const writes: Promise<unknown>[] = [];
-  for (const { contentDocument: page } of frames)
-    page
-      ?.querySelector('iframe')
-      ?.contentWindow?.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail: writes }));
+  // A page of the browser's own, as where a tool could not be loaded, lets nobody in.
+  for (const { frame } of pages)
+    frame.contentDocument?.defaultView?.dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail: writes }));
   await Promise.race([Promise.allSettled(writes), wait(LONGEST_STORING_MS)]);
 }
 

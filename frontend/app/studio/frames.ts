@@ -1,17 +1,24 @@
 /**
  * The tools' pages in their frames, as the tabs of a browser: one is shown, and those before it stay as they were left.
- * Each is marked with the place that leads to it.
+ * There is no strip of tabs. Instead, each is found where its user looks for it:
+ *
+ *   a step of the history      leads to the page that was shown there
+ *   a row of a tool's list     to the page with that session or workflow
+ *   the tool's own link        to its page that was seen last, but not into a workflow that has gone on elsewhere
+ *   the rows above the list    to each page with something unfinished
  */
 import { uniqueText } from '../../lib/base/text.ts';
+import { forwardParams } from '../../lib/host/open-request.ts';
 import type { StudioTool } from '../../lib/host/tools.ts';
-import { isUnderWay, openOrders } from '../../lib/runs/orders.ts';
-import { followOrders } from './credits.ts';
+import { sessionTitle } from '../../lib/library/titles.ts';
+import { isUnderWay, type Order, openOrders } from '../../lib/runs/orders.ts';
 import { isEditorBusy, restEditor } from './editor.ts';
+import { followOrders } from './orders.ts';
 
 /** Of more, the longest unseen go. */
 const MOST_UNSEEN = 8;
-/** These only show what the service has, and would show it as it was. */
-const NEVER_KEPT = ['library', 'market'];
+/** These show what the service has, and would show it as it was. */
+const ALWAYS_NEW = ['library', 'market'];
 
 /** What an entry of the browser's history remembers beside its address. */
 export interface Entry {
@@ -20,127 +27,158 @@ export interface Entry {
   page: string;
 }
 
-/** The one that is shown comes first, then the one before it, and so on. */
-export const toolFrames = () =>
-  [...document.querySelectorAll<HTMLIFrameElement>('iframe[data-tool]')].sort(
-    (a, b) => Number(b.dataset.seen) - Number(a.dataset.seen),
-  );
-
-function namesAt(place = ''): URLSearchParams {
-  const names = new URLSearchParams(place.replace(/^[^?]*/, ''));
-  if (names.has('node')) names.delete('wf'); // it is for a new workflow, which begins with that node
-  return names;
+export interface OpenPage {
+  readonly id: string;
+  /** The library becomes the tool with which the user goes on from an item. */
+  tool: string;
+  /** Inert while another one is shown. It can never be moved: that would load it anew. */
+  readonly frame: HTMLIFrameElement;
+  /** The address that leads to it. */
+  place: string;
+  /** Something in it was neither sent nor saved. */
+  isDirty: boolean;
+  /** What its user knows it by. */
+  words: string;
+  /** Its workflow goes on without it: on the Canvas, or with the next step. */
+  isPassed: boolean;
+  /** What it has had to say out of sight. */
+  note: string;
+  /** What had the keys when they went elsewhere: the browser forgets it. */
+  field: HTMLElement | undefined;
 }
 
-/** What a page is for: a session or a workflow, else all that its place names. */
-function subjectOf({ dataset: { tool, place } }: HTMLIFrameElement): string {
-  const names = namesAt(place);
-  // Two editors would keep each other from opening a project.
-  return tool === 'edit' ? tool : `${tool} ${names.get(tool === 'canvas' ? 'wf' : 'rsid') ?? names}`;
+let pages: readonly OpenPage[] = [];
+
+/** The one that is shown comes first, then the one before it, and so on. */
+export function openPages(): readonly OpenPage[] {
+  pages = pages.filter(({ frame }) => frame.isConnected);
+  return pages;
+}
+
+const namesIn = (place: string) => new URLSearchParams(place.replace(/^[^?]*/, ''));
+
+/** What a page goes on with. Nothing for a new one, and for what is handed over: an old page may have used that up. */
+function subjectOf({ tool, place }: Pick<OpenPage, 'tool' | 'place'>): string | null {
+  const names = namesIn(place);
+  if (tool === 'canvas') return names.has('node') ? null : names.get('wf');
+  return names.get('rsid') ?? names.get('reuse') ?? (names.has('step') ? place : null);
 }
 
 /** One that asks something doesn't go on by itself. */
-export const isSending = ({ contentDocument: page }: HTMLIFrameElement) =>
-  Boolean(page?.querySelector(':root[data-sending]:not(:has(.dlg))'));
+export const isSending = ({ frame }: OpenPage) =>
+  Boolean(frame.contentDocument?.querySelector(':root[data-sending]:not(:has(.dlg))'));
 
-/** Whether something would be lost with a page, or looked for in vain: no list has a session before its first result. */
-const isNeeded = (frame: HTMLIFrameElement) =>
-  frame.hasAttribute('data-dirty') ||
-  isSending(frame) ||
-  openOrders().some(
-    (order) => isUnderWay(order) && order.session_id === namesAt(frame.dataset.place).get('rsid'),
-  );
+/** Whether something would be lost with a page, or looked for in vain: a first job, or a run that waits for its user. */
+const isUnfinished = (page: OpenPage) =>
+  page.isDirty ||
+  isSending(page) ||
+  (!page.isPassed && namesIn(page.place).has('step')) ||
+  openOrders().some((order) => isUnderWay(order) && order.session_id === subjectOf(page));
 
-/** The page that a link leads to: of a tool's pages with all that the place names, the one that was seen last. */
-function pageAt(place: string, tool: string): HTMLIFrameElement | undefined {
-  const names = [...namesAt(place)];
-  const isThere = ({ dataset }: HTMLIFrameElement) => {
-    const its = namesAt(dataset.place);
-    // A Canvas is there for every round of its workflow.
-    const isSame = ([name, value]: [string, string]) =>
-      its.get(name) === value || (tool === 'canvas' && name === 'rid');
-    // A library that goes on with one of its results is that result's tool, and names it.
-    const hasGoneOn = tool === 'library' && its.size !== names.length;
-    return dataset.tool === tool && !hasGoneOn && names.every(isSame);
-  };
+/** Pages out of sight, and jobs whose page has gone: a list has a session only once it has a result. */
+export function unfinishedIn(tool: string): Pick<OpenPage, 'id' | 'place' | 'words' | 'isDirty'>[] {
+  const isPageless = (order: Order) =>
+    order.tool === tool && isUnderWay(order) && !pages.some((page) => subjectOf(page) === order.session_id);
+  return [
+    ...openPages().filter((page) => page.tool === tool && page.frame.inert && isUnfinished(page)),
+    ...openOrders()
+      .filter(isPageless)
+      .map(({ idempotency_key: id, session_id = '', params }) => ({
+        id,
+        place: `/studio/${tool}?rsid=${session_id}`,
+        words: sessionTitle({ session_id, prompt: String(params.prompt ?? '') }),
+        isDirty: false,
+      })),
+  ];
+}
+
+const workflowOf = ({ place }: OpenPage) => namesIn(place).get('wf');
+
+/** Who has gone on in a workflow, and then asks for a tool, doesn't mean the node that it was last used for. */
+const isBehind = (page: OpenPage) =>
+  // A node's chat that was chosen from the list shows no workflow, but what is asked there goes on in it.
+  (page.frame.inert && !workflowOf(page) && /text[?]rsid=wr_/.test(page.place)) ||
+  (page.isPassed && openPages().find((one) => workflowOf(one) === workflowOf(page)) !== page);
+
+/** The page that a link leads to. Of several, as all of a tool's are for its own link, the one that was seen last. */
+function pageAt(place: string, tool: string): OpenPage | undefined {
+  const subject = subjectOf({ tool, place });
+  const isOwnLink = !place.includes('?') && !ALWAYS_NEW.includes(tool);
+  const isThere = (page: OpenPage) =>
+    page.tool === tool && (isOwnLink ? !isBehind(page) : subject !== null && subjectOf(page) === subject);
   // The Canvas and the windows of its nodes add to what the others show: a new page reads what is there by now. But it
   // would lack what a page that was left has yet to send or to save.
-  const isShared = names.some(([name, value]) => name === 'rid' || value.startsWith('wr_'));
-  return toolFrames().find((frame) => isThere(frame) && (!isShared || !frame.inert || isNeeded(frame)));
+  const isShared = /[?&](rid=|rsid=wr_)/.test(place);
+  return openPages().find((page) => isThere(page) && (!isShared || !page.frame.inert || isUnfinished(page)));
 }
 
 async function makeRoom(): Promise<void> {
   const isEditing = await isEditorBusy();
   const subjects = new Set<string>();
-  for (const [index, frame] of toolFrames().entries()) {
-    const { tool = '' } = frame.dataset;
-    const subject = subjectOf(frame);
-    const isOver = index > MOST_UNSEEN || NEVER_KEPT.includes(tool) || subjects.has(subject);
-    if (frame.inert && isOver && !(tool === 'edit' ? isEditing : isNeeded(frame))) frame.remove();
+  for (const [index, page] of openPages().entries()) {
+    const { tool, place, frame } = page;
+    const subject = `${tool} ${subjectOf(page) ?? place}`;
+    const isOver = index > MOST_UNSEEN || ALWAYS_NEW.includes(tool) || subjects.has(subject);
+    if (frame.inert && isOver && !(tool === 'edit' ? isEditing : isUnfinished(page))) frame.remove();
     subjects.add(subject);
   }
   followOrders();
 }
 
-/** What had the keys in a page when they went elsewhere: the browser forgets it. */
-const fields = new WeakMap<HTMLIFrameElement, HTMLElement>();
-
 function keepField(): void {
-  const frame = document.activeElement;
-  const field = frame instanceof HTMLIFrameElement && frame.contentDocument?.activeElement;
-  if (field) fields.set(frame, field as HTMLElement);
+  const page = pages.find(({ frame }) => frame === document.activeElement);
+  const field = page?.frame.contentDocument?.activeElement;
+  if (page && field) page.field = field as HTMLElement;
 }
 addEventListener('pointerdown', keepField, true);
 
-function putAway(frame: HTMLIFrameElement): void {
-  void restEditor([frame]); // before what is being typed there loses the focus
+function putAway(page: OpenPage): void {
+  const { frame } = page;
+  void restEditor([page]); // before what is being typed there loses the focus
   keepField();
   // They would go on getting the keys.
-  fields.get(frame)?.blur();
+  page.field?.blur();
   frame.blur();
   frame.inert = true;
   for (const medium of frame.contentDocument?.querySelectorAll<HTMLMediaElement>('audio, video') ?? [])
     medium.pause();
 }
 
-function loadFrame(room: HTMLElement, place: string, { id, label, src }: StudioTool): HTMLIFrameElement {
+const srcOf = ({ src }: StudioTool, place: string) => src + forwardParams(namesIn(place));
+
+function loadPage(room: HTMLElement, place: string, tool: StudioTool, id?: string): OpenPage {
   const frame = document.createElement('iframe');
-  Object.assign(frame.dataset, { tool: id, place });
   // Only what isn't laid out can't take the focus by itself.
   frame.className = 'absolute inset-0 size-full border-0 inert:hidden';
-  frame.title = label;
+  frame.title = tool.label;
   frame.allow = 'fullscreen; microphone; clipboard-read; clipboard-write';
-  frame.src = src;
-  room.append(frame); // it can never be moved: that would load it anew
-  return frame;
+  frame.src = srcOf(tool, place);
+  room.append(frame);
+  return {
+    ...{ id: id || uniqueText(), tool: tool.id, frame, place },
+    ...{ isDirty: false, words: '', isPassed: false, note: '', field: undefined },
+  };
 }
 
-/** Any other may hold what the user is writing. */
+/** It says so, or isn't ours but a gateway's. Any other may hold what the user is writing. */
 const hasFailedToOpen = ({ contentDocument: page }: HTMLIFrameElement) =>
-  !page || page.querySelector('[data-failed]') !== null;
+  !page || page.querySelector('[data-failed], body:not(:has(#root)) > :not(script)') !== null;
 
 /** Shows the page that the history remembers for a place, else the one that a link to it leads to, else a new one. */
-export function showFrame(
-  room: HTMLElement,
-  place: string,
-  tool: StudioTool,
-  page: string | undefined,
-): HTMLIFrameElement {
-  const frames = toolFrames();
-  const [before] = frames;
+export function showPage(room: HTMLElement, place: string, tool: StudioTool, id?: string): OpenPage {
+  const [before] = openPages();
   // Who goes back to an empty page, or wants a new one, isn't given what they were at.
-  const isNew = page !== undefined && !place.includes('?');
-  const old = frames.find(({ id }) => id === page) ?? (isNew ? undefined : pageAt(place, tool.id));
-  if (old && hasFailedToOpen(old)) old.contentWindow?.location.replace(old.src);
+  const isNew = id !== undefined && !place.includes('?');
+  const old = pages.find((page) => page.id === id) ?? (isNew ? undefined : pageAt(place, tool.id));
+  if (old && hasFailedToOpen(old.frame)) old.frame.contentWindow?.location.replace(srcOf(tool, old.place));
   if (old && old === before) return old;
   if (before) putAway(before);
-  const frame = old ?? loadFrame(room, place, tool);
-  frame.id ||= page || uniqueText();
-  frame.inert = false;
-  frame.dataset.seen = String(performance.now());
-  delete frame.dataset.note;
-  frame.contentWindow?.focus(); // it reads what others have made since
-  fields.get(frame)?.focus();
+  const page = old ?? loadPage(room, place, tool, id);
+  pages = [page, ...pages.filter((one) => one !== page)];
+  page.frame.inert = false;
+  page.note = '';
+  page.frame.contentWindow?.focus(); // it reads what others have made since
+  page.field?.focus();
   void makeRoom();
-  return frame;
+  return page;
 }

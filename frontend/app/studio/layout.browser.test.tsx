@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { owner } from '../../lib/account/owner.ts';
 import { wait } from '../../lib/api/request.ts';
 import { serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
@@ -52,11 +53,16 @@ test('nobody is shown as signed out whom the service still knows', async () => {
   logout.mockReturnValue(401);
   await signOut.click();
   await expect.element(page.getByRole('textbox', { name: '아이디' })).toHaveFocus();
+  expect(owner()).toBe(''); // which all other windows hear of
 });
 
-test('a press on the highlighted row loads it again only when it could not be opened', async () => {
+const shown = () => document.querySelector<HTMLIFrameElement>('iframe:not([inert])')?.contentDocument;
+
+test.each([
+  ['says so', (failed: Document) => failed.documentElement.toggleAttribute('data-failed')],
+  ["is a gateway's", ({ body }: Document) => body.replaceChildren('', document.createElement('h1'))],
+])('a press on the highlighted row loads its page again only when that %s', async (_, fail) => {
   open('/studio/image', { 'GET /generations': () => [{ id: 1, session_id: 's_a', prompt: '고양이' }] });
-  const shown = () => document.querySelector<HTMLIFrameElement>('iframe:not([inert])')?.contentDocument;
   const row = page.getByRole('link', { name: '고양이' });
   await row.click();
   await expect.element(row).toHaveAttribute('aria-current', 'true');
@@ -65,10 +71,21 @@ test('a press on the highlighted row loads it again only when it could not be op
   await row.click();
   await wait(300);
   expect(shown()).toBe(first);
-  first?.documentElement.toggleAttribute('data-failed');
+  if (first) fail(first);
   await row.click();
   await expect.poll(shown).not.toBe(first);
   await expect.poll(() => shown()?.URL).toBe(first?.URL);
+});
+
+test('a step that could not be opened does not begin by itself when its tool is chosen later', async () => {
+  sessionStorage.setItem('st_run_keys', 'a');
+  open('/studio/text?prompt=x&run=1&rk=a');
+  await expect.poll(() => `${shown()?.URL} ${shown()?.readyState}`).toMatch(/&run=1&rk=a complete$/);
+  shown()?.documentElement.toggleAttribute('data-failed');
+  await page.getByRole('link', { name: '메시지' }).click();
+  await expect.poll(() => shown()?.URL).toContain('/mail');
+  await page.getByRole('link', { name: '채팅' }).click();
+  await expect.poll(() => shown()?.URL).toMatch(/prompt=x&rk=a$/);
 });
 
 test('a rail keeps its rows when it fails to load them again, and can be asked to try', async () => {

@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react';
 import { reasonOf } from '../../lib/api/index.ts';
 import { useCreditEvent } from './credits.ts';
+import { type OpenPage, unfinishedIn } from './frames.ts';
 
 interface Rows<Row = unknown> {
   /** Those that came last: they outlive a later failure. */
@@ -29,23 +30,40 @@ export function useRows<Row>(load: () => Promise<Row[]>): Rows<Row> {
   return { ...state, reload };
 }
 
-interface RailProps {
+export interface RailProps {
+  tool: string;
   label: string;
-  onNew: () => void;
+  /** Without a page, a new one. */
+  onOpen: (page?: Pick<OpenPage, 'id' | 'place'>) => void;
   state: Rows;
   empty: string;
   children: ReactNode;
 }
 
-export function Rail({ label, onNew, state: { rows, error, reload }, empty, children }: RailProps) {
+export function Rail({ tool, label, onOpen, state: { rows, error, reload }, empty, children }: RailProps) {
   return (
     <aside
       className="flex w-56 shrink-0 flex-col gap-2 border-r border-line bg-panel p-2 max-sm:hidden"
       aria-label={label}
     >
-      <button className="btn border border-line" type="button" onClick={onNew}>
+      <button className="btn border border-line" type="button" onClick={() => onOpen()}>
         ＋ 새로 만들기
       </button>
+      <div className="flex max-h-1/2 shrink-0 flex-col overflow-y-auto empty:hidden">
+        {unfinishedIn(tool).map((page) => (
+          <button
+            key={page.id}
+            className="btn shrink-0 justify-start px-2"
+            type="button"
+            title="끝내지 않은 작업"
+            onClick={() => onOpen(page)}
+          >
+            <span className="truncate">
+              {page.isDirty ? '✏️' : '⏳'} {page.words || '끝내지 않은 작업'}
+            </span>
+          </button>
+        ))}
+      </div>
       {error && (
         <div className="flex flex-col items-start gap-1 p-2">
           <p className="text-soft" role="alert">

@@ -2,17 +2,15 @@ import { useCallback, useState } from 'react';
 import { Link } from 'wouter';
 import { renameSession, sessionTitle } from '../../lib/library/titles.ts';
 import { askDialog } from '../../lib/ui/dialogs.ts';
-import { Rail, useRows } from './rail.tsx';
+import { Rail, type RailProps, useRows } from './rail.tsx';
 import { loadSessions, type SessionRow } from './sessions.ts';
 
-interface SessionRailProps {
-  tool: string;
+interface SessionRailProps extends Pick<RailProps, 'tool' | 'onOpen'> {
   session: string | null;
   reuse: string | null;
-  onNew: () => void;
 }
 
-export function SessionRail({ tool, session, reuse, onNew }: SessionRailProps) {
+export function SessionRail({ tool, session, reuse, onOpen }: SessionRailProps) {
   const state = useRows(useCallback(() => loadSessions(tool), [tool]));
   const [, redraw] = useState(0);
 
@@ -24,7 +22,7 @@ export function SessionRail({ tool, session, reuse, onNew }: SessionRailProps) {
   };
 
   return (
-    <Rail label="이전 작업" onNew={onNew} state={state} empty="이전 작업이 없어요">
+    <Rail tool={tool} label="이전 작업" onOpen={onOpen} state={state} empty="이전 작업이 없어요">
       {state.rows?.map((row) => {
         const active = row.session_id ? row.session_id === session : String(row.id) === reuse;
         const query = row.session_id

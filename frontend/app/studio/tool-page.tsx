@@ -1,10 +1,11 @@
 import { useEffect, useReducer, useRef } from 'react';
 import { Redirect, useLocation, useRouter } from 'wouter';
 import { useHistoryState } from 'wouter/use-browser-location';
-import { buildOpenUrl, forwardParams } from '../../lib/host/open-request.ts';
+import { buildOpenUrl } from '../../lib/host/open-request.ts';
 import { findTool } from '../../lib/host/tools.ts';
-import { CREDIT_EVENT, followOrders } from './credits.ts';
-import { type Entry, showFrame, toolFrames } from './frames.ts';
+import { CREDIT_EVENT } from './credits.ts';
+import { type Entry, type OpenPage, openPages, showPage } from './frames.ts';
+import { followOrders } from './orders.ts';
 import { SessionRail } from './session-rail.tsx';
 import { UnseenNotes } from './unseen-notes.tsx';
 import { WorkflowRail } from './workflow-rail.tsx';
@@ -29,34 +30,35 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
   useEffect(() => {
     if (!room.current || !tool) return;
     const here = `/studio/${id}${search}`;
-    const src = tool.src + forwardParams(new URLSearchParams(search));
-    const frame = showFrame(room.current, here, { ...tool, src }, page);
-    const { place } = frame.dataset; // it may have come to another one since
-    if (frame.id !== page || place !== here)
-      history.replaceState({ user: userId, page: frame.id } satisfies Entry, '', place);
+    const shown = showPage(room.current, here, tool, page);
+    const { place } = shown; // it may have come to another one since
+    if (shown.id !== page || place !== here)
+      history.replaceState({ user: userId, page: shown.id } satisfies Entry, '', place);
     redraw();
   }, [id, search, page, tool, userId]);
   useEffect(followOrders, []);
 
   useEffect(() => {
     const onMessage = ({ source, origin, data }: MessageEvent) => {
-      const frame = toolFrames().find(({ contentWindow }) => contentWindow === source);
-      if (!frame || origin !== location.origin) return;
+      const sender = openPages().find(({ frame }) => frame.contentWindow === source);
+      if (!sender || origin !== location.origin) return;
+      const isShown = !sender.frame.inert;
+      if (!isShown) redraw(); // the rail and the notes show what it says
       if (data?.type === 'qd:credit') dispatchEvent(new Event(CREDIT_EVENT));
-      if (data?.type === 'qd:dirty') frame.toggleAttribute('data-dirty', data.dirty === true);
-      if (data?.type === 'qd:unseen' && frame.inert) {
-        frame.dataset.note = String(data.text);
-        redraw();
+      if (data?.type === 'qd:dirty') {
+        sender.isDirty = data.dirty === true;
+        sender.words = String(data.words ?? '');
       }
+      if (data?.type === 'qd:passed') sender.isPassed = true;
+      if (data?.type === 'qd:unseen' && !isShown) sender.note = String(data.text);
       if (data?.type === 'qd:place') {
-        const app = frame.dataset.tool;
-        const address = app === 'edit' ? '/studio/edit' : buildOpenUrl({ ...data, app });
-        if (!address) return;
+        if (data.app) sender.tool = data.app;
+        const app = sender.tool;
         // The page has gone on to that place by itself: it must not be loaded again for that.
-        frame.dataset.place = address;
-        if (!frame.inert) history.replaceState(history.state, '', address);
+        sender.place = buildOpenUrl({ ...data, app }) ?? `/studio/${app}`;
+        if (isShown) history.replaceState(history.state, '', sender.place);
       }
-      if (data?.type === 'qd:open' && !frame.inert) {
+      if (data?.type === 'qd:open' && isShown) {
         const address = buildOpenUrl(data);
         if (address) navigate(address);
       }
@@ -66,17 +68,18 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
   }, [navigate]);
 
   if (!tool) return <Redirect to="/studio/image" replace />;
-  const onNew = () => navigate(`/studio/${id}`, { state: { user: userId, page: '' } satisfies Entry });
+  const open = ({ id: page, place }: Pick<OpenPage, 'id' | 'place'> = { id: '', place: `/studio/${id}` }) =>
+    navigate(place, { state: { user: userId, page } satisfies Entry });
   return (
     <div className="flex min-h-0 flex-1">
-      {id === 'canvas' && <WorkflowRail active={query.get('wf')} onNew={onNew} />}
+      {id === 'canvas' && <WorkflowRail active={query.get('wf')} onOpen={open} />}
       {WITH_SESSIONS.includes(id) && (
         <SessionRail
           key={id}
           tool={id}
           session={query.get('rsid')}
           reuse={query.get('reuse')}
-          onNew={onNew}
+          onOpen={open}
         />
       )}
       <div ref={room} className="relative min-w-0 flex-1" />

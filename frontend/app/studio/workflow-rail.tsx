@@ -1,13 +1,19 @@
 import { Link } from 'wouter';
 import { studioApi } from '../../lib/api/index.ts';
-import { Rail, useRows } from './rail.tsx';
+import { Rail, type RailProps, useRows } from './rail.tsx';
 
 const loadOwn = async () => (await studioApi.listWorkflows()).filter((workflow) => !workflow.builtin);
 
-export function WorkflowRail({ active, onNew }: { active: string | null; onNew: () => void }) {
+export function WorkflowRail({ active, onOpen }: { active: string | null } & Pick<RailProps, 'onOpen'>) {
   const state = useRows(loadOwn);
   return (
-    <Rail label="저장한 워크플로우" onNew={onNew} state={state} empty="저장한 워크플로우가 없어요">
+    <Rail
+      tool="canvas"
+      label="저장한 워크플로우"
+      onOpen={onOpen}
+      state={state}
+      empty="저장한 워크플로우가 없어요"
+    >
       {state.rows?.map(({ id, emoji, name }) => (
         <li key={id}>
           <Link

@@ -2,7 +2,8 @@ import { create } from 'zustand';
 import { messageOf, reasonOf, studioApi } from '../../lib/api/index.ts';
 import { fetchWhole } from '../../lib/api/request.ts';
 import { chooseFiles, draggedLine } from '../../lib/base/files.ts';
-import { beginSending } from '../../lib/host/sending.ts';
+import { tellHost } from '../../lib/host/messages.ts';
+import { whileSending } from '../../lib/host/sending.ts';
 import { downloadToFile } from '../../lib/ui/download.ts';
 import { acceptsFile, isAddress, kindOfName, lastSegment } from './rules.ts';
 import type { ConvertTool } from './tools.ts';
@@ -33,6 +34,8 @@ export const useTools = create<ToolsState>(() => ({
   results: [],
 }));
 const { getState: state, setState: change } = useTools;
+
+useTools.subscribe(({ files }) => tellHost({ type: 'qd:dirty', dirty: files.length > 0 }));
 
 const newChoice = () => ({ imports: Promise.resolve() });
 
@@ -141,12 +144,13 @@ export async function runTool(): Promise<void> {
   const { tool, files, busy } = state();
   if (busy || !tool || files.length === 0) return;
   change({ busy: true, error: '' });
-  const endSending = beginSending();
-  await choice.imports;
-  // Without a file that could not be had, the result would not be the one asked for.
-  if (!state().error) await convert(state());
-  change({ busy: false });
-  endSending(state().error);
+  await whileSending(async (end) => {
+    await choice.imports;
+    // Without a file that could not be had, the result would not be the one asked for.
+    if (!state().error) await convert(state());
+    change({ busy: false });
+    end(state().error);
+  });
 }
 
 export async function download({ url, name }: ToolResultEntry): Promise<void> {

@@ -18,6 +18,7 @@ async function open() {
   const { asked } = serve({
     'GET /auth/me': me,
     'POST /auth/logout': () => ({}),
+    'POST /auth/reset/request': () => ({ message: '보냈어요' }),
     'GET /credits/balance': () => 401,
   });
   show(<SignedIn>{({ user_id }) => <h1>{user_id}</h1>}</SignedIn>);
@@ -52,6 +53,12 @@ test('a session that the service knows no more has the user sign in at once', as
   await expect.element(page.getByText('여기서 다시 로그인하면')).toBeVisible();
 });
 
+test('whoever was signed out in another window can ask for a new password here', async () => {
+  await open();
+  signIn('');
+  expect(await studioApi.requestPasswordReset('kim')).toEqual({ message: '보냈어요' });
+});
+
 test('nothing is ordered or changed as whoever has signed in since, and the page says so at once', async () => {
   const asked = await open();
   await navigator.locks.request('qd_session', async () => {
@@ -65,6 +72,7 @@ test('nothing is ordered or changed as whoever has signed in since, and the page
     }
   });
   await expect.element(notice).toHaveTextContent('lee 계정으로 로그인했어요');
+  await expect(studioApi.logout()).rejects.toThrow('계정이 바뀌');
   expect(asked.filter(([name]) => name !== 'GET /auth/me')).toEqual([]);
 });
 

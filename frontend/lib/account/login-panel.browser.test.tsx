@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { waitFor } from '../../../tests/patience.ts';
 import { serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
+import { signInByBrowser } from '../host/desktop.ts';
 import { type LoginMode, LoginPanel } from './login-panel.tsx';
 import { OWNER_KEY } from './owner.ts';
 
@@ -84,22 +85,25 @@ test('a refused sign-in says why and keeps what was typed; the account goes alon
   await expect.element(page.getByText('메일을 확인해주세요.')).toBeVisible();
 });
 
-test('while someone signs in, nobody may change anything, and after a refusal whoever was signed in', async () => {
+test('while someone signs in, nobody may change anything; a refusal gives whoever was signed in back, no answer nobody', async () => {
   localStorage.setItem(OWNER_KEY, 'lee');
   const owners: unknown[] = [];
-  const answers = [401, USER];
+  const answers = [401, 502, USER];
   await open({
     'POST /auth/login': () => {
       owners.push(localStorage.getItem(OWNER_KEY));
       return answers.shift();
     },
   });
-  await userEvent.keyboard('kim{Tab}wrong{Enter}');
-  await expect.element(page.getByRole('alert')).toBeVisible();
-  owners.push(localStorage.getItem(OWNER_KEY));
+  await userEvent.keyboard('kim{Tab}wrong');
+  for (const failure of ['401', '502']) {
+    await userEvent.keyboard('{Enter}');
+    await expect.element(page.getByRole('alert')).toHaveTextContent(failure);
+    owners.push(localStorage.getItem(OWNER_KEY));
+  }
   await userEvent.keyboard('{Enter}');
   await waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
-  expect([...owners, localStorage.getItem(OWNER_KEY)]).toEqual(['', 'lee', '', 'kim']);
+  expect([...owners, localStorage.getItem(OWNER_KEY)]).toEqual(['', 'lee', '', '', '', 'kim']);
 });
 
 test("Google's button follows the panel, and joining needs the code first", async () => {
@@ -131,4 +135,17 @@ test.each([
   if (words) await expect.element(page.getByRole('alert')).toHaveTextContent(words);
   else await waitFor(() => expect(onLogin).toHaveBeenCalledWith(USER));
   expect(asked.at(-1)).toEqual(['POST /auth/login', { user_id: 'kim', password: '12345678' }]);
+});
+
+test('an older application gives no way back from the browser; where one fails, it says why', async () => {
+  const signIn = () => signInByBrowser('login', new AbortController().signal);
+  const start = { 'POST /desktop/auth/start': () => ({ ok: true }) };
+  serve(start);
+  expect(await signIn()).toBeUndefined();
+  serve({
+    ...start,
+    'GET /desktop/auth/return': () => ({ path: '/desktop/auth/finish?code=c' }),
+    'GET /desktop/auth/finish': () => new Response('<p>로그인 요청이 만료됐어요</p>'),
+  });
+  await expect((await signIn())?.()).rejects.toThrow('만료됐어요');
 });

@@ -186,7 +186,7 @@ export function LoginPanel({
     setHint('브라우저에서 로그인을 마치면 여기로 돌아와요.');
     try {
       const takeSession = await signInByBrowser(from, signal);
-      await enterBy(() => takeSession().then(studioApi.me));
+      if (takeSession) await enterBy(() => takeSession().then(studioApi.me));
     } catch (failure) {
       if (signal.aborted) return;
       setHint('');

@@ -5,49 +5,51 @@
 import { isUnanswered, studioApi, type User } from '../api/index.ts';
 import { watchAccount } from '../api/request.ts';
 import { readStored, writeStored } from '../base/storage.ts';
+import { inTurn } from '../base/turns.ts';
 import { SIGNED_OUT } from '../host/editor.ts';
 
 export const OWNER_KEY = 'qd_run_owner';
 
-/** For whom this page was opened; nobody where the browser stores nothing. */
-let own = '';
-
+/** The id of whoever is signed in. */
 export const owner = () => readStored(OWNER_KEY);
 
-export const isOthers = () => own !== '' && owner() !== own;
+/** For whom this page was opened; nobody where the browser stores nothing. */
+let pageOwner = '';
+
+/** Whether the session has ended, or become another user's, since this page was opened. */
+export const hasNewOwner = () => pageOwner !== '' && owner() !== pageOwner;
 watchAccount({
-  isOthers,
+  hasNewOwner,
   onSignedOut: () => window.parent.postMessage({ type: SIGNED_OUT }, location.origin),
 });
-
-/** For whom the page around this one was opened. It may be opening a tool just as somebody else signs in. */
-const hostOwner = () => window.frameElement?.ownerDocument.documentElement.dataset.owner;
 
 /** To be called as soon as the signed-in user is known, and at sign-out: what is anyone else's then counts as absent. */
 export function setOwner(userId: string): void {
   // Whoever has signed in elsewhere since stays so.
-  if (userId || !isOthers()) writeStored(OWNER_KEY, userId);
-  own = userId && (hostOwner() || owner());
-  document.documentElement.dataset.owner = own;
+  if (userId || !hasNewOwner()) writeStored(OWNER_KEY, userId);
+  // The page around this one may be opening a tool just as somebody else signs in.
+  const host = window.frameElement?.ownerDocument.documentElement;
+  pageOwner = userId && (host?.dataset.owner || owner());
+  document.documentElement.dataset.owner = pageOwner;
 }
 
-/** Without an encrypted line, a browser offers no locks. */
-const inTurn = <Result>(mode: LockMode, task: () => Promise<Result>): Promise<Result> =>
-  navigator.locks ? navigator.locks.request('qd_session', { mode }, task) : task();
+const SESSION_LOCK = 'qd_session';
 
 /** Who is signed in. Nobody signs in meanwhile, in any window: a late answer would name the one before. */
-export const askOwner = (isExpected = (_: User) => true): Promise<User> =>
-  inTurn('shared', async () => {
+export function askOwner(isExpected = (_: User) => true): Promise<User> {
+  const ask = async () => {
     const me = await studioApi.me();
     if (isExpected(me)) setOwner(me.user_id);
     return me;
-  });
+  };
+  return inTurn(SESSION_LOCK, ask, 'shared');
+}
 
 /** The session changes before any page can know: from here until it is known whose it is, none may change anything. */
 export const changeOwner = (signIn: () => Promise<User>): Promise<User> =>
-  inTurn('exclusive', async () => {
-    const [before, mine] = [owner(), own];
-    own = '';
+  inTurn(SESSION_LOCK, async () => {
+    const [before, mine] = [owner(), pageOwner];
+    pageOwner = '';
     writeStored(OWNER_KEY, '');
     try {
       const user = await signIn();
@@ -56,7 +58,7 @@ export const changeOwner = (signIn: () => Promise<User>): Promise<User> =>
     } catch (error) {
       if (!isUnanswered(error)) {
         writeStored(OWNER_KEY, before);
-        own = mine;
+        pageOwner = mine;
       }
       throw error;
     }

@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from 'react';
 import { statusOf, type User } from '../api/index.ts';
 import { SIGNED_OUT } from '../host/editor.ts';
 import { sayDialog } from '../ui/dialogs.ts';
-import { askOwner, isOthers, OWNER_KEY } from './owner.ts';
+import { askOwner, hasNewOwner, OWNER_KEY } from './owner.ts';
 
 /** Whose session it is now, as all tabs share one: the user's, nobody's, or perhaps somebody else's. */
 type Session = 'own' | 'none' | 'other';
@@ -22,11 +22,11 @@ export function useSession(user: User | undefined) {
     let isSettled = false;
     const look = async () => {
       lookedAt = Date.now();
-      if (isOthers()) setSession((known) => (known === 'own' ? 'other' : known));
+      if (hasNewOwner()) setSession((known) => (known === 'own' ? 'other' : known));
       const isUser = ({ user_id }: User) => user_id === user.user_id;
       const me = await askOwner(isUser).catch((error) => (statusOf(error) === 401 ? 'nobody' : undefined));
       if (isSettled) return;
-      if (!me) return void (isOthers() && setTimeout(look, LOOK_MS));
+      if (!me) return void (hasNewOwner() && setTimeout(look, LOOK_MS));
       if (me === 'nobody') return setSession('none');
       if (isUser(me)) return setSession('own');
       setSession('other');

@@ -9,7 +9,7 @@ export const authApi = {
   signupWithGoogle: (credential: string, code: string, nickname: string) =>
     call<User>('POST', '/auth/google-signup', { credential, code, nickname }),
   requestPasswordReset: (account: string) =>
-    call<{ message?: string }>('POST', '/auth/reset/request', { account }),
+    call<{ message?: string }>('POST', '/auth/reset/request', { account }, { credentials: 'omit' }),
   confirmPasswordReset: (token: string, new_password: string) =>
     call('POST', '/auth/reset/confirm', { token, new_password }, { credentials: 'omit' }),
   logout: () => call('POST', '/auth/logout'),

@@ -117,6 +117,7 @@ test('a generation is followed to its end', async () => {
   expect(endless.slice(10, 13).map(({ at }, index, all) => at - (all[index - 1]?.at ?? at))).toEqual([
     0, 3000, 3000,
   ]);
+  expect(endless.at(-1)?.at).toBeGreaterThan(1_200_000);
 
   serve(running, { status: 404 });
   expect(await settle(studioApi.runGeneration('m', {}))).toEqual([

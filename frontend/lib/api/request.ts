@@ -36,7 +36,7 @@ const QUICKLY_SENT = 100_000;
 
 interface AccountWatch {
   /** Whether the session has become another account's, which would pay for what this page does. */
-  isOthers(): boolean;
+  hasNewOwner(): boolean;
   /** The service knows of no session any more. */
   onSignedOut(): void;
 }
@@ -52,7 +52,9 @@ export function watchAccount(watch: AccountWatch): void {
  * its line needs. Its beginning is awaited for no longer only when it comes `soon`.
  */
 export async function fetchWhole(address: string, init?: RequestInit, soon = false): Promise<Response> {
-  if (init?.method && init.method !== 'GET' && account?.isOthers())
+  // What is asked without the session is nobody's.
+  const isChange = init?.method && init.method !== 'GET' && init.credentials !== 'omit';
+  if (isChange && account?.hasNewOwner())
     throw new ServiceError('로그인한 계정이 바뀌었어요 — 이 창을 새로 불러와 주세요.', 401);
   const patience = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;

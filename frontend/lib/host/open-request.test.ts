@@ -41,11 +41,12 @@ test.each([
   expect(buildOpenUrl(request)).toBe(address);
 });
 
-test('only a run that this tab asked for reaches a tool', () => {
+test('only a run that this tab asked for reaches a tool, and only once', () => {
   const own = buildOpenUrl({ app: 'video', prompt: '바다', run: true }) ?? '';
   expect(forwardParams(new URL(own, ORIGIN).searchParams)).toMatch(
     /^&prompt=%EB%B0%94%EB%8B%A4&run=1&rk=\w+$/,
   );
+  expect(forwardParams(new URL(own, ORIGIN).searchParams)).toBe('&prompt=%EB%B0%94%EB%8B%A4');
   expect(forwardParams(new URLSearchParams('prompt=x&run=1&rk=abc&other=1'))).toBe('&prompt=x');
 });
 

@@ -45,7 +45,7 @@ type ForwardKey = keyof typeof FORWARD_PARAMS;
 const passes = (key: ForwardKey, value: unknown): value is string =>
   typeof value === 'string' && value !== '' && FORWARD_PARAMS[key](value);
 
-// A generation that starts by itself costs credits: only requests of this tab may ask for one.
+// A generation that starts by itself costs credits: only requests of this tab may ask for one, and each for one page.
 const RUN_KEYS = 'st_run_keys';
 
 function runKeys(): string[] {
@@ -56,19 +56,29 @@ function runKeys(): string[] {
   }
 }
 
-function newRunKey(): string {
-  const key = Math.random().toString(36).slice(2, 10) || '0';
+function storeRunKeys(keys: readonly string[]): void {
   try {
-    sessionStorage.setItem(RUN_KEYS, [...runKeys(), key].slice(-50).join(' '));
+    sessionStorage.setItem(RUN_KEYS, keys.slice(-50).join(' '));
   } catch {
     // Without storage the tool opens and waits for the user to start it.
   }
+}
+
+function newRunKey(): string {
+  const key = Math.random().toString(36).slice(2, 10) || '0';
+  storeRunKeys([...runKeys(), key]);
   return key;
 }
 
-/** "&key=value" for everything in the host's address that the tool's frame may see. */
+/**
+ * "&key=value" for everything in the host's address that the tool's frame may see. To be called once for each page that
+ * is loaded: the next one for the same address waits for its user.
+ */
 export function forwardParams(query: URLSearchParams): string {
-  const ownRun = runKeys().includes(query.get('rk') ?? '');
+  const keys = runKeys();
+  const others = keys.filter((key) => key !== query.get('rk'));
+  const ownRun = others.length < keys.length;
+  storeRunKeys(others);
   return (Object.keys(FORWARD_PARAMS) as ForwardKey[])
     .filter((key) => ownRun || (key !== 'run' && key !== 'rk'))
     .map((key) => [key, query.get(key)] as const)

@@ -22,8 +22,13 @@ export function tellUnseen(text: string): void {
   if (text && isPutAway()) tellHost({ type: 'qd:unseen', text });
 }
 
-/** Gives what ends it, which may be told later what went wrong after all. */
-export function beginSending(): (failure?: string) => void {
+/**
+ * Whatever the task throws is why it could not be sent. It may end the sending earlier, and say later what went wrong
+ * after all.
+ */
+export async function whileSending<Result>(
+  task: (end: (failure?: string) => void) => Promise<Result>,
+): Promise<Result> {
   const end = (failure = '') => {
     sending.delete(end);
     mark();
@@ -31,14 +36,6 @@ export function beginSending(): (failure?: string) => void {
   };
   sending.add(end);
   mark();
-  return end;
-}
-
-/** Whatever the task throws is why it could not be sent. It may end the sending earlier. */
-export async function whileSending<Result>(
-  task: (end: ReturnType<typeof beginSending>) => Promise<Result>,
-): Promise<Result> {
-  const end = beginSending();
   try {
     return await task(end);
   } catch (error) {

@@ -24,10 +24,11 @@ test('an order is one job, known to its own account alone, until its result has 
     'POST /generate/jobs': () => answers.shift(),
     'GET /generate/jobs/j': () => answer,
   });
-  bringHome(order()).catch(() => {});
+  const placed = order();
+  bringHome(placed).catch(() => {});
   await expect.poll(() => openOrders()[0]?.job_id).toBe('j');
   const [first, again] = asked.map(([, body]) => (body as Order).idempotency_key);
-  expect(again).toBe(first);
+  expect([first, again]).toEqual([placed.idempotency_key, placed.idempotency_key]);
 
   order({ init_image: 'data:image/png;base64,' }); // can't be repeated without its picture
   expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
@@ -60,6 +61,20 @@ test("a picture of the user's own photo is followed by the next page, too", asyn
   await expect.poll(openOrders).toMatchObject([{ job_id: 'j', params: {} }]);
   await made;
   expect(openOrders()).toEqual([]);
+});
+
+test('a result goes to the round in which it was asked for, and waits for its user to sign in again', async () => {
+  const round = { wf: 'u1', mode: 'canvas', outputs: {}, graph: { nodes: [{ id: 'n1', type: 'image' }] } };
+  const { asked } = serve({
+    'POST /generate/jobs': () => ({ job_id: 'j', state: 'done', outputs: ['a.png'] }),
+    'GET /workflows/runs/r_a': () => round,
+    'POST /workflows/runs/r_a/outputs': () => round,
+    'GET /workflows/u1': () => 401,
+  });
+  const { home } = await bringHome(order({}, { run: 'r_a', id: 'n1', type: 'image', isTrial: false }));
+  await home;
+  expect(asked).toContainEqual(['POST /workflows/runs/r_a/outputs', { set: { n1: 'a.png' }, drop: null }]);
+  expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
 });
 
 test('results that come at once are both kept', async () => {

@@ -5,7 +5,7 @@
  *   ordered ─▶ under way ─▶ done ─▶ its node is told ─▶ forgotten
  *      └───────────┴─▶ failed ─▶ the user is told ─────────┘
  */
-import { isOthers, owner } from '../account/owner.ts';
+import { hasNewOwner, owner } from '../account/owner.ts';
 import { type NodeChat, newIdempotencyKey, type StartJob, type WorkflowNode } from '../api/index.ts';
 import { readStored, readStoredRecord } from '../base/storage.ts';
 import { storeFirst } from './mirrors.ts';
@@ -15,6 +15,8 @@ export interface Order extends StartJob {
   idempotency_key: string;
   owner: string;
   at: number;
+  /** The one that lists its session. */
+  tool?: string;
   /** Unknown until the service has answered. */
   job_id?: string;
   /** Why it failed, while no page has shown that. */
@@ -46,11 +48,11 @@ export const keepOrder = (order: Order) =>
     JSON.stringify(order, (_, value) => (isFile(value) ? undefined : value)),
   );
 
-export function placeOrder(job: StartJob, made?: MadeFor): Order {
+export function placeOrder(job: StartJob & Pick<Order, 'tool'>, made?: MadeFor): Order {
   const at = stampFor(made ?? {});
   const order = { ...job, idempotency_key: newIdempotencyKey(), owner: owner(), at, ...(made && { made }) };
   // Whoever has signed in since would go on with it.
-  const canBeRepeated = !isOthers() && !Object.values(job.params).flat().some(isFile);
+  const canBeRepeated = !hasNewOwner() && !Object.values(job.params).flat().some(isFile);
   if (canBeRepeated) keepOrder(order);
   return order;
 }
@@ -89,6 +91,10 @@ export function openOrders(): Order[] {
 
 /** The order that another page has just written down, if it was one. */
 export const orderIn = ({ key }: StorageEvent) => openOrders().find((order) => keyOf(order) === key);
+
+/** Whether another page or window has placed one, or is done with it. */
+export const hasOtherOrders = ({ key, oldValue, newValue }: StorageEvent): boolean =>
+  key?.startsWith(PREFIX) === true && (oldValue === null || newValue === null);
 
 /** A job that the service may never have heard of is not begun long after it was asked for. */
 export const isUnderWay = ({ at, job_id, failure }: Order) =>

@@ -16,6 +16,7 @@ import {
   type Workflow,
   type WorkflowNode,
 } from '../api/index.ts';
+import { inTurn } from '../base/turns.ts';
 import { saveNodeChat } from './chats.ts';
 import type { RunMirror } from './mirrors.ts';
 import { applyRunReply, readRun } from './run-store.ts';
@@ -63,18 +64,16 @@ export const resultsWith = (
 });
 
 /**
- * For what is read, changed and saved in its place: two windows may do so at once. Done twice, it is the same, so that an
- * answer that was lost is no reason to worry the user.
+ * For what reads, changes and saves a workflow: two windows may do so at once. Done twice, it is the same, so that it is
+ * tried again when an answer was lost.
  */
-export function inTurn<Result>(workflowId: string, task: () => Promise<Result>): Promise<Result> {
-  const attempt = () =>
+export const changeWorkflow = <Result>(workflowId: string, task: () => Promise<Result>): Promise<Result> =>
+  inTurn(`qd_kept_${workflowId}`, () =>
     task().catch((error) => {
       if (isFinal(error)) throw error;
       return task();
-    });
-  // Without an encrypted line a browser offers no locks.
-  return navigator.locks ? navigator.locks.request(`qd_kept_${workflowId}`, attempt) : attempt();
-}
+    }),
+  );
 
 /** The workflow with it; nothing when it takes none. One that is built in keeps nothing. */
 async function tellWorkflow(workflowId: string, node: Then, told: Told): Promise<Workflow | undefined> {
@@ -117,7 +116,7 @@ export interface Home {
  * when one of them can't be reached, and may then be called again.
  */
 export const tell = (place: { wf: string; run: string }, node: Then, told: Told): Promise<Home> =>
-  inTurn(place.wf, async () => {
+  changeWorkflow(place.wf, async () => {
     const [round, workflow] = await Promise.all([
       tellRound(place.run, node, told).catch(unlessRefused),
       tellWorkflow(place.wf, node, told).catch(unlessRefused),

@@ -16,6 +16,9 @@ export function leaveField(): void {
   if (isTyping()) (document.activeElement as HTMLElement).blur();
 }
 
+/** Whether the page is shown: behind another tool of the Studio, it isn't. */
+export const isInSight = (): boolean => document.documentElement.checkVisibility();
+
 interface KeyPress {
   readonly keyCode: number;
   readonly isComposing?: boolean;

@@ -83,8 +83,9 @@ test('without a project nothing is read', async () => {
 
 test('films and sounds tell their length, size and pace', async () => {
   const sound = toneBuffer({ frequencies: [440, 440] });
-  // Two of its frames were lost.
-  const kept = Array.from({ length: 50 }, (_, frame) => frame / 25).filter((_, frame) => frame % 20 !== 9);
+  // Its times are whole milliseconds, as browsers record them, and three of its frames were lost.
+  const times = Array.from({ length: 120 }, (_, frame) => Math.round((frame * 1000) / 60) / 1000);
+  const kept = times.filter((_, frame) => frame % 50 !== 9);
   const film = await filmFile({ frames: kept.length, timestamps: kept, width: 320, height: 180, sound });
   // A screen recording has a frame when something moved.
   const timestamps = [0, 0.03, 0.06, 0.09, 0.12, 2, 2.03, 2.06, 2.09, 4];
@@ -95,7 +96,7 @@ test('films and sounds tell their length, size and pace', async () => {
     duration: expect.closeTo(2, 1),
     width: 320,
     height: 180,
-    fps: 25,
+    fps: 60,
     hasAudio: true,
   });
   expect(first?.thumbnailUrl).toMatch(/^data:image\/jpeg/);

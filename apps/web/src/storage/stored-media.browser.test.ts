@@ -34,6 +34,13 @@ test('an asset comes back with its bytes and all that is known of it', async () 
   expect(await storageService.loadMediaAsset({ projectId, id: 'a' })).toBeNull();
 });
 
+test('the media of a deleted project leave the disk', async () => {
+  const projectId = newProjectId();
+  await storageService.saveMediaAsset({ projectId, mediaAsset: asset('a', ['film']) });
+  await storageService.deleteProjectMedia({ projectId });
+  expect(await filesOf(projectId)).toEqual([]);
+});
+
 test('a stored SVG is still a picture', async () => {
   const projectId = newProjectId();
   const svg = '<?xml version="1.0"?><svg xmlns="http://www.w3.org/2000/svg" width="7" height="5"/>';

@@ -283,19 +283,19 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     await openWindow();
   });
 
-  test('a quit waits for the page, and keeps its cookies and storage for the next start', async () => {
+  test('a quit waits for the page as often as it is asked for, and keeps its cookies and storage for the next start', async () => {
     await open('/work');
     await run(`document.cookie = 'kept=1; Max-Age=600'; localStorage.setItem('kept', '2')`);
     await makeDirty();
     const boxes = desktop.boxes().length;
-    runtime.quit();
-    await becomes(() => desktop.boxes().length, boxes + 1);
+    const interrupt = () => process.emit('SIGINT');
+    // Without a screen nobody is asked, as nobody could answer.
+    if (display) await becomes(() => interrupt() && desktop.boxes().length > boxes + 1, true);
     expect(await page.evaluate('work')).toBe('mine');
     expect(exited).not.toHaveBeenCalled();
 
-    desktop.press(0);
-    runtime.quit();
-    await becomes(() => exited.mock.calls.length, 1);
+    if (display) desktop.press(0);
+    await becomes(() => interrupt() && exited.mock.calls.length, 1);
     runtime = start();
     await openWindow();
     await open('/again');

@@ -1,9 +1,8 @@
-import { execFile } from 'node:child_process';
-import { promisify } from 'node:util';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { text } from 'node:stream/consumers';
 import type { Dialogs, MessageBox } from '../types.ts';
 import type { ChromiumWindow } from './window.ts';
-
-const run = promisify(execFile);
 
 /** Zenity reads its text as markup, and a backslash as the start of an escape. */
 const escapeMarkup = (text: string) =>
@@ -58,11 +57,14 @@ function messageArgs({ type, title, message, detail, buttons, defaultButton }: M
 async function show(args: string[], parent?: ChromiumWindow): Promise<string | undefined> {
   const above = parent && (await parent.lock());
   try {
-    const { stdout } = await run('zenity', above ? [...args, '--modal', `--attach=${above}`] : args);
-    return stdout.trimEnd();
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT')
-      console.error('Questions need the program zenity.');
+    const box = spawn('zenity', above ? [...args, '--modal', `--attach=${above}`] : args, {
+      stdio: ['ignore', 'pipe', 'ignore'],
+      detached: true, // else Ctrl+C in the terminal would dismiss it
+    });
+    const [[status], answer] = await Promise.all([once(box, 'exit'), text(box.stdout)]);
+    return status === 0 ? answer.trimEnd() : undefined;
+  } catch {
+    console.error('Questions need the program zenity.');
     return undefined;
   } finally {
     parent?.unlock();

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { Life } from '../life.ts';
 import { fileProtection } from '../protection.ts';
 import type { DesktopRuntime, WindowHooks } from '../types.ts';
@@ -14,6 +15,9 @@ import { registerScheme } from './scheme.ts';
 import { becomeSingleInstance } from './single-instance.ts';
 import { createTray } from './tray.ts';
 import { ChromiumWindow } from './window.ts';
+
+/** A page that is asked to go begins to store its last edits. */
+const STORING_MS = 2000;
 
 export interface ChromiumOptions {
   /** The Chromium on this machine. */
@@ -59,7 +63,7 @@ export function chromiumRuntime({
     await browser?.close();
     exit();
   });
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => void life.quit());
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void life.quit());
 
   /** Started anew when Chromium has ended by itself: its windows are lost, the application lives on. */
   function runningBrowser(): Browser {
@@ -107,7 +111,11 @@ export function chromiumRuntime({
         target,
         hooks,
         patienceMs,
-        askToUnload: async (asked) => (await dialogs.showMessage(hooks.unloadQuestion, asked)) === 0,
+        // Without a display nobody answers: whoever ends the application would wait for ever.
+        askToUnload: async (asked) =>
+          hasDisplay || !life.isQuitting
+            ? (await dialogs.showMessage(hooks.unloadQuestion, asked)) === 0
+            : wait(STORING_MS, true),
         closed: () => life.windowClosed(window),
       });
       life.windows.add(window);

@@ -83,9 +83,8 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
 
   async close(): Promise<boolean> {
     // Only once the page has agreed to go may its downloads be given up, which closing the window does.
-    const hasLeft = await this.#leave('about:blank');
-    if (hasLeft) this.destroy();
-    return hasLeft;
+    if (await this.#leave('about:blank')) this.destroy();
+    return this.#isDestroyed; // by now perhaps with the screen, whatever was answered
   }
 
   destroy(): void {

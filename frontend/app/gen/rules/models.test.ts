@@ -43,6 +43,7 @@ test('choices that a model lacks go, and so do pictures that the library did not
     seed: 1,
     init_image: '<media omitted>',
     ref_images: ['a', '<media omitted 2>'],
+    images: [null], // as an order keeps them
   };
   expect(restorableParams(stored)).toEqual({ seed: 1 });
 });

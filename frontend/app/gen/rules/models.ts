@@ -55,6 +55,12 @@ export const isOmitted = (value: unknown): boolean =>
 export const restorableParams = (stored: Params | undefined): Params =>
   paramsWhere(stored ?? {}, (key, value) => key !== 'prompt' && ![value].flat().some(isOmitted));
 
+/** Whether `now` holds something that was neither there `before` nor is one of `others`. */
+export const hasNews = (before: Params, now: Params, others: readonly unknown[]): boolean =>
+  Object.entries(now).some(([key, value]) =>
+    [value].flat().some((one) => ![before[key], ...others].flat().includes(one)),
+  );
+
 /** The params without the choices that the model doesn't offer. */
 export const offeredParams = (settings: Settings): Params =>
   paramsWhere(settings.params, (key, value) => {

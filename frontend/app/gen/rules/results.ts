@@ -16,13 +16,21 @@ export interface ResultItem extends Pick<Generation, 'model_id' | 'prompt' | 'pa
 export const resultItems = ({ id, modality, outputs, ...made }: ResultRecord): ResultItem[] =>
   outputs.map((url) => ({ ...made, type: modality, url, gid: id }));
 
-/** A record goes with its last output. */
-export const withoutOutput = (records: readonly ResultRecord[], id: number, url: string): ResultRecord[] =>
-  records.flatMap((record) => {
-    if (record.id !== id) return [record];
-    const outputs = record.outputs.filter((output) => output !== url);
-    return outputs.length > 0 ? [{ ...record, outputs }] : [];
-  });
+/** The ids of whole items, and the addresses of outputs. */
+export interface Deletion {
+  ids: ReadonlySet<unknown>;
+  urls: ReadonlySet<unknown>;
+}
+
+/** An item goes with its last output. */
+export const withoutDeleted = <Item extends Pick<ResultRecord, 'id' | 'outputs'>>(
+  items: readonly Item[],
+  { ids, urls }: Deletion,
+): Item[] =>
+  items
+    .filter(({ id }) => !ids.has(id))
+    .map((item) => ({ ...item, outputs: item.outputs.filter((url) => !urls.has(url)) }))
+    .filter(({ outputs }) => outputs.length > 0);
 
 export const newestOutput = (records: readonly ResultRecord[]): string | undefined =>
   records.findLast(({ outputs }) => outputs.length > 0)?.outputs[0];

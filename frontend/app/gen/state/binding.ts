@@ -8,7 +8,7 @@ import {
   type Workflow,
   type WorkflowNode,
 } from '../../../lib/api/index.ts';
-import { openTool } from '../../../lib/host/messages.ts';
+import { openTool, tellHost } from '../../../lib/host/messages.ts';
 import { whileSending } from '../../../lib/host/sending.ts';
 import { nameStepSession } from '../../../lib/library/titles.ts';
 import { mergeChats } from '../../../lib/runs/chats.ts';
@@ -163,6 +163,7 @@ async function commit(
       showError('');
       await after(binding, run);
     });
+    tellHost({ type: 'qd:passed' });
     changeBound({ committing: false, failed: false });
   } catch (error) {
     showError(`${failure}: ${messageOf(error, '연결 오류')} — 다시 시도해주세요.`);

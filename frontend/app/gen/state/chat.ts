@@ -1,5 +1,6 @@
 import { type Generation, type GenerationResult, type Model, studioApi } from '../../../lib/api/index.ts';
 import { readStoredRecord, writeStored } from '../../../lib/base/storage.ts';
+import { inTurn } from '../../../lib/base/turns.ts';
 import {
   type Chat,
   type ChatMessage,
@@ -8,7 +9,6 @@ import {
   transcriptPrompt,
 } from '../../../lib/chat/transcript.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
-import { inTurn } from '../../../lib/runs/told.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { MOST_CHAT_IMAGES } from '../rules/attachments.ts';
 import {
@@ -84,10 +84,10 @@ export function chatFrom(items: readonly Generation[]): Chat {
 async function ask(model: Model, earlier: ChatMessage[], question: ChatMessage): Promise<void> {
   const images = question.attach;
   const asked = images ? { ...question, attach: await uploaded(images) } : question;
-  const messages = [...earlier, asked];
-  change({ messages });
+  change({ messages: [...earlier, asked] });
+  const { messages } = workspace(); // without what was deleted while this waited
   // By the question as it was when its price was shown: the addresses of its pictures would lengthen it.
-  const prompt = transcriptPrompt(messages, await foldOldTurns(earlier, question));
+  const prompt = transcriptPrompt(messages, await foldOldTurns(messages.slice(0, -1), question));
   const { outputs, generation_id: id } = await runJob(
     model.id,
     { prompt, ...(images && { images }) },
@@ -140,7 +140,7 @@ export async function sendChat(): Promise<void> {
     }
   };
   // Of two windows, the second asks when the first has its answer.
-  await duringCall(() => (state.session ? inTurn(state.session, call) : call()));
+  await duringCall(() => (state.session ? inTurn(`chat_${state.session}`, call) : call()));
 }
 
 /** Shows the question of a page that has gone, then its answer. */

@@ -68,6 +68,7 @@ export async function submitGeneration(): Promise<void> {
         error,
         retryable: isRefusal(failure) ? error : '',
         prompt: returned(typed, prompt),
+        untouched: { ...state.untouched, prompt: '' },
       }));
     }
   });

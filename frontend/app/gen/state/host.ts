@@ -4,15 +4,15 @@ import { oneLine } from '../../../lib/base/text.ts';
 import { insideDesktop } from '../../../lib/host/desktop.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { givenTitle, renameSession } from '../../../lib/library/titles.ts';
-import { ensureSession, isBusy, useWorkspace, type Workspace, workspace } from './workspace.ts';
+import { ensureSession, hasUnsent, isBusy, useWorkspace, type Workspace, workspace } from './workspace.ts';
 
-function tellTitle({ session, messages, results }: Workspace): void {
-  if (messages.length + results.length === 0) return;
+function titleOf({ session, messages, results }: Workspace): string {
+  if (messages.length + results.length === 0) return '';
   const question = messages.find(({ role }) => role === 'user');
   const words = results[0]
     ? results[0].prompt || '새 작업'
     : question?.content || question?.fileName || '새 대화';
-  tellHost({ type: 'qd:title', title: givenTitle(session) || oneLine(words).slice(0, 24) });
+  return givenTitle(session) || oneLine(words).slice(0, 24);
 }
 
 /** The session once it has begun, and while it holds something. */
@@ -29,8 +29,10 @@ function tellPlace(session: string, model: Model | undefined): void {
   });
 }
 
-const tellDirty = ({ prompt, chatImages, chatDocument }: Workspace) =>
-  tellHost({ type: 'qd:dirty', dirty: Boolean(prompt.trim() || chatImages.length || chatDocument) });
+function tellDirty(state: Workspace): void {
+  const words = state.prompt.trim() || titleOf(state) || state.pending?.caption || '';
+  tellHost({ type: 'qd:dirty', dirty: hasUnsent(state), words: oneLine(words).slice(0, 40) });
+}
 
 function onMessage({ origin, source, data }: MessageEvent): void {
   if (origin !== location.origin || source !== window.parent || data?.type !== 'qd:rename') return;
@@ -56,10 +58,11 @@ export function talkToHost(): () => void {
   tellDirty(workspace());
   const unsubscribe = useWorkspace.subscribe((state, before) => {
     const changed = (...keys: (keyof Workspace)[]) => keys.some((key) => state[key] !== before[key]);
-    if (changed('messages', 'results')) tellTitle(state);
+    const title = changed('messages', 'results') && titleOf(state);
+    if (title) tellHost({ type: 'qd:title', title });
     const session = sessionIn(state);
     if (session !== sessionIn(before)) tellPlace(session, state.model);
-    if (changed('prompt', 'chatImages', 'chatDocument')) tellDirty(state);
+    tellDirty(state);
   });
   addEventListener('message', onMessage);
   addEventListener('keydown', onKey);

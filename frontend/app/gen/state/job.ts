@@ -1,24 +1,18 @@
 import { EndlessJob, isUnanswered, reasonOf, statusOf } from '../../../lib/api/index.ts';
 import type { ChatMessage } from '../../../lib/chat/transcript.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
-import { beginSending, tellUnseen } from '../../../lib/host/sending.ts';
+import { tellUnseen, whileSending } from '../../../lib/host/sending.ts';
 import { bringHome } from '../../../lib/runs/bring-home.ts';
 import { forgetOrder, type Order, openOrders, placeOrder } from '../../../lib/runs/orders.ts';
 import type { Params } from '../rules/models.ts';
 import { newPart } from '../rules/prompt.ts';
 import { boundNode, nodeOfChat } from './binding.ts';
-import { change, ensureSession, showError, whileBusy, workspace } from './workspace.ts';
-
-/** Until the service has answered, only this page knows of a call. */
-let endSending: ReturnType<typeof beginSending> = () => {};
+import { change, ensureSession, settle, showError, useWorkspace, whileBusy, workspace } from './workspace.ts';
 
 const NOT_FILED = '결과를 워크플로우 폴더로 옮기지 못했습니다 — 라이브러리 받은함에서 찾을 수 있어요.';
 
 async function follow(order: Order) {
-  const { result, home } = await bringHome(order, (jobState) => {
-    endSending();
-    change({ jobState });
-  });
+  const { result, home } = await bringHome(order, (jobState) => change({ jobState }));
   // The page stays, so nobody has to wait for that.
   void home?.then((found) => {
     if (found?.isFiled !== false) return;
@@ -33,7 +27,7 @@ export async function runJob(model_id: string, params: Params, chat?: readonly C
   const session_id = ensureSession();
   const { workflow_id = '', made } = boundNode() ?? (chat && (await nodeOfChat(session_id))) ?? {};
   const said = chat?.map(({ role, content }) => ({ role, content }));
-  const job = { model_id, params, session_id, workflow_id };
+  const job = { model_id, params, session_id, workflow_id, tool: workspace().tab };
   return follow(placeOrder(job, made && { ...made, ...(said && { chat: said }) }));
 }
 
@@ -77,14 +71,18 @@ export async function takeUpJobs(
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
 export function duringCall(call: () => Promise<void>): Promise<void> {
   ensureSession(); // at once: a reload may follow, and leads there
-  return whileBusy(() => {
-    endSending = beginSending();
-    return call().finally(() => {
-      endSending(workspace().error);
+  settle();
+  return whileBusy(() =>
+    whileSending(async (end) => {
+      // Until the service has answered, only this page knows of a call.
+      const unsubscribe = useWorkspace.subscribe(({ jobState }) => jobState && end());
+      await call().finally(unsubscribe);
+      end(workspace().error);
+    }).finally(() => {
       change({ jobState: '', pending: undefined });
       tellHost({ type: 'qd:credit' });
-    });
-  });
+    }),
+  );
 }
 
 export function failureText(what: string, error: unknown): string {

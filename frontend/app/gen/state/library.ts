@@ -12,6 +12,7 @@ import { openTool } from '../../../lib/host/messages.ts';
 import { whileSending } from '../../../lib/host/sending.ts';
 import { distinctItems, listWhole } from '../../../lib/library/whole.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
+import { withoutDeleted } from '../rules/results.ts';
 import { isGenerated } from '../rules/tabs.ts';
 import {
   type Bundle,
@@ -22,6 +23,7 @@ import {
   runIdOf,
   sessionsOf,
 } from '../rules/tiles.ts';
+import { hearDeletions, removeItem, removeWhole } from './deletions.ts';
 import { reuseGeneration } from './start.ts';
 
 const PAGE = 24;
@@ -118,9 +120,14 @@ async function loadFolders(): Promise<void> {
 
 export const loadLists = () => Promise.all([loadFolders(), reload()]);
 
-export function openLibrary(): void {
+/** Gives what closes it. */
+export function openLibrary(): () => void {
   change(useLibrary.getInitialState());
   void loadLists();
+  return hearDeletions((deletion) => {
+    changeView((items) => withoutDeleted(items, deletion));
+    void loadFolders();
+  });
 }
 
 export function showView(view: Partial<View>): void {
@@ -144,19 +151,11 @@ async function attempt(failure: string, action: () => Promise<void>): Promise<vo
   }
 }
 
-function takeOutOfView(bundle: Bundle): void {
+function changeView(changed: (items: Generation[]) => Generation[]): void {
   const { items } = library();
   // A first page that is under way may have been listed before the change.
-  if (items) setItems(items.filter((item) => !belongsTo(bundle, item)));
+  if (items) setItems(changed(items));
   else void reload();
-}
-
-/** A search or a filter shows only some of the items that a tile's deletion takes. */
-async function countAtService(bundle: Bundle): Promise<number> {
-  const wholes = bundle.run
-    ? [{ run: bundle.run }]
-    : sessionsOf(bundle).map((session_id) => ({ session_id }));
-  return wholes.length > 0 ? (await Promise.all(wholes.map(listWhole))).flat().length : 1;
 }
 
 /** The keys of these tiles: a second press while their items are counted would ask twice. */
@@ -166,14 +165,11 @@ export async function deleteTile(tile: LibraryTile): Promise<void> {
   if (deleting.has(tile.key)) return;
   deleting.add(tile.key);
   await attempt('삭제 실패', async () => {
-    const question = deleteQuestion(tile, await countAtService(tile));
-    if (!(await confirmDialog(question, { danger: true }))) return;
-    if (tile.run) await studioApi.deleteRunGenerations(tile.run);
-    else if (tile.sessions.length > 0)
-      await Promise.all(tile.sessions.map(studioApi.deleteSessionGenerations));
-    else await studioApi.deleteGeneration(tile.id);
-    takeOutOfView(tile);
-    await loadFolders();
+    const wholes = tile.run ? [{ run: tile.run }] : tile.sessions.map((session_id) => ({ session_id }));
+    // A search or a filter shows only some of the items that go.
+    const count = (await Promise.all(wholes.map(listWhole))).flat().length;
+    if (!(await confirmDialog(deleteQuestion(tile, count), { danger: true }))) return;
+    await (wholes.length > 0 ? Promise.all(wholes.map(removeWhole)) : removeItem(tile));
   });
   deleting.delete(tile.key);
 }
@@ -187,7 +183,8 @@ export async function moveToFolder(bundle: Bundle, target: number | null): Promi
     if (bundle.run) await studioApi.moveRunToFolder(bundle.run, target);
     else await Promise.all(sessions.map((session) => studioApi.moveSessionToFolder(session, target)));
     const { folder } = library();
-    if (folder && folder !== String(target ?? 'inbox')) takeOutOfView(bundle);
+    if (folder && folder !== String(target ?? 'inbox'))
+      changeView((items) => items.filter((item) => !belongsTo(bundle, item)));
     await loadFolders();
   });
 }

@@ -1,12 +1,12 @@
 /** What can be done with the results of the session. */
-import { reasonOf, studioApi } from '../../../lib/api/index.ts';
+import { reasonOf } from '../../../lib/api/index.ts';
 import { openTool, tellHost } from '../../../lib/host/messages.ts';
-import { renameSession } from '../../../lib/library/titles.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { downloadToFile } from '../../../lib/ui/download.ts';
-import { accepts, feedPicture, restorableParams, withoutPictures } from '../rules/models.ts';
-import { downloadName, type ResultItem, withoutOutput } from '../rules/results.ts';
+import { accepts, feedPicture, restorableParams } from '../rules/models.ts';
+import { downloadName, type ResultItem } from '../rules/results.ts';
 import { boundSession } from './binding.ts';
+import { removeOutput, removeWhole } from './deletions.ts';
 import { change, focusPrompt, isBusy, selectModel, showError, workspace } from './workspace.ts';
 
 export function restoreSettings(made: Pick<ResultItem, 'model_id' | 'prompt' | 'params'>): void {
@@ -50,30 +50,22 @@ async function deleteAfterAsking(question: string, remove: () => Promise<unknown
   if (!(await confirmDialog(question, { danger: true }))) return false;
   try {
     await remove();
+    return true;
   } catch (error) {
     showError(`삭제 실패: ${reasonOf(error)}`);
     return false;
   }
-  // The host's list of sessions reloads on this.
-  tellHost({ type: 'qd:credit' });
-  return true;
 }
 
-export async function deleteOutput(id: number, url: string): Promise<void> {
-  if (await deleteAfterAsking('이 생성물을 삭제할까요?', () => studioApi.deleteGeneration(id, url)))
-    change(({ results, params }) => ({
-      results: withoutOutput(results, id, url),
-      params: withoutPictures(params, [url]),
-    }));
-}
+export const deleteOutput = (id: number, url: string) =>
+  deleteAfterAsking('이 생성물을 삭제할까요?', () => removeOutput(id, url));
 
 export async function deleteCurrentSession(): Promise<void> {
   const { session, tab } = workspace();
   if (!session || isBusy(workspace())) return;
   const question = `${tab === 'text' ? '이 대화를' : '이 세션 기록을 모두'} 삭제할까요? 복구할 수 없어요.`;
-  if (!(await deleteAfterAsking(question, () => studioApi.deleteSessionGenerations(session)))) return;
-  renameSession(session, '');
-  change(({ results, params }) => ({
+  if (!(await deleteAfterAsking(question, () => removeWhole({ session_id: session })))) return;
+  change({
     session: boundSession(),
     lastPrompt: '',
     messages: [],
@@ -82,10 +74,6 @@ export async function deleteCurrentSession(): Promise<void> {
     cleared: [],
     results: [],
     mediaText: undefined,
-    params: withoutPictures(
-      params,
-      results.flatMap(({ outputs }) => outputs),
-    ),
-  }));
+  });
   if (tab === 'text') tellHost({ type: 'qd:title', title: '' });
 }

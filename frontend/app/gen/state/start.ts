@@ -7,6 +7,7 @@ import {
   type WorkflowNode,
 } from '../../../lib/api/index.ts';
 import { parseTranscript } from '../../../lib/chat/transcript.ts';
+import { tellHost } from '../../../lib/host/messages.ts';
 import { listWhole, pagesOf } from '../../../lib/library/whole.ts';
 import { isMadeFor } from '../../../lib/runs/marks.ts';
 import { isUnderWay, type Order, openOrders } from '../../../lib/runs/orders.ts';
@@ -28,7 +29,7 @@ import { bind, chatIn, judgeRunRequest, type RunBinding, stepSession } from './b
 import { chatFrom } from './chat.ts';
 import { resumeJob, submitGeneration } from './generate.ts';
 import { inSession, takeUpJobs } from './job.ts';
-import { change, selectModel, setParams, showError, workspace } from './workspace.ts';
+import { change, selectModel, setParams, settle, showError, workspace } from './workspace.ts';
 
 /** A generation to go on from, with the items of its session when they were read already. */
 interface Found {
@@ -40,6 +41,7 @@ interface Found {
 async function orFail<Result>(open: () => Promise<Result>): Promise<Result | undefined> {
   try {
     const result = await open();
+    settle();
     change({ ready: true });
     return result;
   } catch (error) {
@@ -173,11 +175,16 @@ async function openRequest(request: PageRequest, orders: readonly Order[]) {
   return { binding, hasBegun, prompt: wanted.prompt };
 }
 
-/** Where the first job has failed, the next new page of its kind has the question back, and why. */
+/** Where the first job has failed, and its page has gone, the next new one of its kind has the question back, and why. */
 async function takeUpLostSession(orders: readonly Order[]): Promise<void> {
   const { models } = workspace();
+  // The pages of this Studio have theirs.
+  const { timeOrigin } = (frameElement?.ownerDocument.defaultView ?? window).performance;
   const isLost = (order: Order) =>
-    !isUnderWay(order) && !order.made && models.some(({ id }) => id === order.model_id);
+    order.at < timeOrigin &&
+    !isUnderWay(order) &&
+    !order.made &&
+    models.some(({ id }) => id === order.model_id);
   const lost = orders.findLast(isLost);
   if (!lost?.session_id) return;
   const items = await studioApi
@@ -196,9 +203,10 @@ export async function startWorkspace(request: PageRequest): Promise<void> {
   if (!opened) return;
 
   const { binding, hasBegun } = opened;
-  const isUnderWay = await takeUpJobs(orders, resumeJob);
   // A step that is done, or was never reached, has no bar: what it made would be paid for and reach no node.
   const isLost = query.has('rid') && !binding;
+  if (isLost || binding?.canvas) tellHost({ type: 'qd:passed' });
+  const isUnderWay = await takeUpJobs(orders, resumeJob);
   const isWanted = claimAutorun(query) && Boolean(prompt);
   if (!isWanted || isLost || hasBegun || isUnderWay) return;
   change({ prompt: opened.prompt });
@@ -210,6 +218,7 @@ export async function reuseGeneration(generation: Generation): Promise<void> {
   const tab = generation.modality;
   if (!isGenerated(tab)) return;
   change({ tab, ready: false, ...(tab !== 'text' && { session: '' }) });
+  tellHost({ type: 'qd:place', app: tab });
   await orFail(async () => {
     await loadCatalog();
     await restore({ generation });

@@ -4,7 +4,7 @@ import type { CreditEstimate, Model, ModelControl } from '../../../lib/api/index
 import { uniqueText } from '../../../lib/base/text.ts';
 import type { Chat, ChatMessage } from '../../../lib/chat/transcript.ts';
 import type { TextAttachment } from '../rules/attachments.ts';
-import { offeredParams, type Params, takesPrompt, textList } from '../rules/models.ts';
+import { hasNews, offeredParams, type Params, takesPrompt, textList } from '../rules/models.ts';
 import type { ResultItem, ResultRecord } from '../rules/results.ts';
 import type { Tab } from '../rules/tabs.ts';
 
@@ -25,6 +25,8 @@ export interface Workspace extends Chat {
   chatDocument: TextAttachment | undefined;
   chatImages: string[];
   mediaText: TextAttachment | undefined;
+  /** The `materialOf` the page as it was opened, or last sent something: what is new was prepared by the user since. */
+  untouched: Params;
 
   /** Empty until it is first needed. */
   session: string;
@@ -68,6 +70,7 @@ export const useWorkspace = create<Workspace>(() => ({
   chatDocument: undefined,
   chatImages: [],
   mediaText: undefined,
+  untouched: {},
   session: '',
   stored: [],
   cleared: [],
@@ -89,6 +92,23 @@ export const useWorkspace = create<Workspace>(() => ({
 export const { getState: workspace, setState: change } = useWorkspace;
 
 export const isBusy = ({ tasks }: Workspace) => tasks > 0;
+
+/** What the next job would be made of. */
+const materialOf = ({ prompt, chatDocument, chatImages, mediaText, params }: Workspace): Params => ({
+  ...params,
+  ...{ prompt: prompt.trim(), chatDocument, chatImages, mediaText },
+});
+
+export const settle = () => change((state) => ({ untouched: materialOf(state) }));
+
+/** Whether the user has written, attached or chosen something for a job that was not sent. */
+export const hasUnsent = (state: Workspace): boolean =>
+  state.ready &&
+  hasNews(state.untouched, materialOf(state), [
+    '',
+    undefined,
+    ...state.results.flatMap((made) => made.outputs),
+  ]);
 
 export function canSubmit({ model, prompt, mediaText, params }: Workspace): boolean {
   return Boolean(model && (takesPrompt(model) ? prompt.trim() || mediaText : params.init_image));

@@ -34,6 +34,7 @@ export function showWorkflow(workflow: Workflow): void {
     ...resultsOf(workflow),
     jobStates: {},
     advancedOff: [],
+    questions: {},
     dirty: !workflow.id,
     merged: false,
     copyOf: '',
@@ -65,8 +66,9 @@ export function clearResults(ids: readonly string[]): void {
 
 /** Ids return: nothing of a node may be left for the next of its name. */
 function forget(ids: readonly string[]): void {
-  set(({ states, advancedOff }) => ({
+  set(({ states, advancedOff, questions }) => ({
     states: without(states, ids),
+    questions: without(questions, ids),
     advancedOff: advancedOff.filter((id) => !ids.includes(id)),
   }));
 }

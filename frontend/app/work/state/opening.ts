@@ -8,7 +8,7 @@ import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { type Order, openOrders } from '../../../lib/runs/orders.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { listRuns, readRun } from '../../../lib/runs/run-store.ts';
-import { inTurn, stampFor } from '../../../lib/runs/told.ts';
+import { changeWorkflow, stampFor } from '../../../lib/runs/told.ts';
 import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, mergedNodes, originOf } from '../rules/layout.ts';
 import { detached } from '../rules/links.ts';
@@ -134,7 +134,7 @@ function showWithResults(
   const whole = round && layIn(round, workflow.id, isWanted);
   awaitOrders([...orders, ...openOrders()]);
   // A page that was left may still be telling a node what was chosen for it.
-  void inTurn(workflow.id, readNews);
+  void changeWorkflow(workflow.id, readNews);
   return whole;
 }
 

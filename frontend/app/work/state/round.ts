@@ -22,7 +22,7 @@ import {
   setRunGraph,
 } from '../../../lib/runs/run-store.ts';
 import { workflowFolder } from '../../../lib/runs/start.ts';
-import { inTurn } from '../../../lib/runs/told.ts';
+import { changeWorkflow } from '../../../lib/runs/told.ts';
 import { wordingOf } from '../rules/layout.ts';
 import { importValues } from '../rules/nodes.ts';
 import { hasNewResults, only, type Results } from '../rules/results.ts';
@@ -163,7 +163,7 @@ async function writeValues(round: Round, run: RunMirror): Promise<void> {
 
 /** With `known`, the round as it was just read, it is about to be used. Throws what could not be written. */
 const makeEqual = (round: Round, known?: RunMirror) =>
-  inTurn(round.wf, async () => {
+  changeWorkflow(round.wf, async () => {
     await numberMarks();
     const isWritten = canvasAsJson() === round.written;
     // Looking at such a round, and pushing its cards about, is no reason for a copy.

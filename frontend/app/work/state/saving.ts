@@ -3,7 +3,7 @@ import { tellHost } from '../../../lib/host/messages.ts';
 import { newMark } from '../../../lib/runs/marks.ts';
 import { changeOrder, openOrders } from '../../../lib/runs/orders.ts';
 import { workflowFolder } from '../../../lib/runs/start.ts';
-import { inTurn } from '../../../lib/runs/told.ts';
+import { changeWorkflow } from '../../../lib/runs/told.ts';
 import { askDialog, confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { autoLayout, contentOf, storedNodes, wordingOf } from '../rules/layout.ts';
 import { DEFAULT_NAME, idsOf, NAME_LIMIT } from '../rules/nodes.ts';
@@ -90,7 +90,7 @@ async function saveAnew(workflow: Workflow) {
 
 /** With what other windows have saved while the user thought about the questions. */
 const saveInPlace = (workflow: Workflow) =>
-  inTurn(workflow.id, async () => {
+  changeWorkflow(workflow.id, async () => {
     takeStored(await studioApi.getWorkflow(workflow.id));
     const draft = draftOf(get().workflow ?? workflow);
     set({ sentWording: wordingOf(draft.graph.nodes) });

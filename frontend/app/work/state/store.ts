@@ -60,6 +60,8 @@ interface Screen {
   linkMenu?: Link;
   /** Nodes whose slots the user has folded. */
   advancedOff: string[];
+  /** What is being written to go on with a node's chat. */
+  questions: Record<string, string>;
   /** The side panel shows what adds such a node, in place of the selected one. */
   addList?: NewNode;
   addValue: string;
@@ -89,6 +91,7 @@ export const useCanvas = create<CanvasState>(() => ({
   selected: '',
   linkFrom: '',
   advancedOff: [],
+  questions: {},
   addValue: '',
 }));
 
@@ -104,10 +107,17 @@ export function hasEditedNodes(state: CanvasState): boolean {
   return textOf(state.nodes) !== textOf(state.untouched);
 }
 
+/** Whether there is a question that was not sent yet. Without a chat, none is shown. */
+const hasQuestion = ({ nodes, outputs, questions }: CanvasState) =>
+  nodes.some(({ id }) => questions[id] && valueAt(outputs, id));
+
 /** Whether the user has made something of the workflow that no save and no round has. */
 export const hasUnsavedWork = (state: CanvasState) =>
   state.workflow !== undefined &&
-  (state.workflow.name !== state.openedName || hasEditedNodes(state) || hasLooseImport(state));
+  (state.workflow.name !== state.openedName ||
+    hasEditedNodes(state) ||
+    hasLooseImport(state) ||
+    hasQuestion(state));
 
 /** Whether an imported result is on this page only. The nodes of a built-in workflow have no marks of their own. */
 export const hasLooseImport = ({ savedWorkflow, nodes, outputs }: CanvasState) =>

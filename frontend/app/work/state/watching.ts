@@ -1,5 +1,6 @@
 /** What the page does by itself whenever its state changes. */
 import { shallow } from 'zustand/shallow';
+import { oneLine } from '../../../lib/base/text.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { mirrorIn } from '../../../lib/runs/mirrors.ts';
 import { isUnderWay, orderIn } from '../../../lib/runs/orders.ts';
@@ -46,37 +47,18 @@ function sendRound(milliseconds: number, signal: AbortSignal): void {
 
 const savedId = (state: CanvasState) => state.savedWorkflow?.id ?? '';
 
-/** The host keeps the page for it, and asks before it signs out; so does the browser before it loads another. */
-function watchUnsavedWork(): () => void {
-  let told = false;
-  const endWatch = watch(
-    ({ workflow, openedName, nodes, untouched, outputs }) => ({
-      workflow,
-      openedName,
-      nodes,
-      untouched,
-      outputs,
-    }),
-    () => {
-      const dirty = hasUnsavedWork(get());
-      if (dirty !== told) tellHost({ type: 'qd:dirty', dirty });
-      told = dirty;
-    },
-  );
-  const ask = (event: BeforeUnloadEvent) => {
-    if (hasUnsavedWork(get())) event.preventDefault();
-  };
-  addEventListener('beforeunload', ask);
-  return () => {
-    endWatch();
-    removeEventListener('beforeunload', ask);
-  };
-}
-
 /** To be called before anything is opened. Gives what ends it. */
 export function watchCanvas(): () => void {
   const ends = [
-    watchUnsavedWork(),
+    watch(
+      ({ workflow, openedName, nodes, untouched, outputs, questions }) => ({
+        ...{ workflow, openedName, nodes, untouched, outputs, questions },
+      }),
+      ({ workflow, nodes }) => {
+        const words = [workflow?.name, ...nodes.map(({ prompt }) => prompt)].filter(Boolean).join(' · ');
+        tellHost({ type: 'qd:dirty', dirty: hasUnsavedWork(get()), words: oneLine(words).slice(0, 40) });
+      },
+    ),
 
     watch(savedId, (id) => set({ rounds: [], view: storedView(id) ?? get().view })),
 

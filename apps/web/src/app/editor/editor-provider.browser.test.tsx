@@ -6,8 +6,10 @@ import { makeGate, makeTestEditor } from '../../../testing/editor.ts';
 import { show } from '../../../testing/view.tsx';
 import { EditorCore } from '../../editor/core.ts';
 import { useEditor } from '../../editor/use-editor.ts';
+import { LEAVE_EVENT } from '../../lib/host-contract.ts';
 import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
 import { changeUnclaimed, claimProject } from '../../storage/project-claim.ts';
+import { storageService } from '../../storage/storage-service.ts';
 import { EditorProvider } from './editor-provider.tsx';
 
 let lab: ReturnType<typeof makeTestEditor>;
@@ -114,13 +116,41 @@ test('closing the window asks first, also while the change is still being typed'
   expect(tryToClose()).toBe(true);
 });
 
+test('the Studio can wait until the edits of an editor that it puts out of sight are stored', async () => {
+  open('/editor');
+  await expect.element(heading).toBeVisible();
+  const { project, save, scenes } = lab.editor;
+  await save.flush();
+  void scenes.toggleBookmark({ time: 0 });
+  const detail: Promise<unknown>[] = [];
+  // It may have been painted just before it listens.
+  await expect
+    .poll(() => dispatchEvent(new CustomEvent(LEAVE_EVENT, { detail })) && detail.length)
+    .toBeGreaterThan(0);
+  await Promise.all(detail);
+  const { id } = project.getActive().metadata;
+  expect(lab.stored.projects.get(id)?.scenes[0]?.bookmarks).toHaveLength(1);
+});
+
 test('leaving the page by the back button stores and closes the project', async () => {
+  const last = { save: vi.fn(), close: vi.fn() };
+  vi.spyOn(storageService, 'openLastSave').mockResolvedValue(last);
   const { close } = open('/editor');
   await expect.element(heading).toBeVisible();
   const { project, scenes } = lab.editor;
   const { id } = project.getActive().metadata;
+  const disk = makeGate();
+  const { saveProject } = lab.stored.storage;
+  vi.spyOn(lab.stored.storage, 'saveProject').mockImplementation((input) =>
+    disk.opened.then(() => saveProject(input)),
+  );
   void scenes.toggleBookmark({ time: 0 });
   close();
+  // Closing the window asks until it is stored, and stores it at once for who agrees.
+  await expect.poll(() => dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(false);
+  expect(last.save).toHaveBeenCalled();
+  disk.open();
   await expect.poll(() => project.getActiveOrNull()).toBeNull();
+  await expect.poll(() => last.close.mock.calls).toHaveLength(1);
   expect(lab.stored.projects.get(id)?.scenes[0]?.bookmarks).toHaveLength(1);
 });

@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
 import { listenForShortcuts } from '../../actions/key-listener.ts';
-import { saveWhenTakenAway } from '../../editor/last-save.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { leaveField } from '../../lib/dom.ts';
 import { LEAVE_EVENT } from '../../lib/host-contract.ts';
@@ -15,7 +14,7 @@ function useKeybindingsListener(): void {
 
 /** What works in the background while a project is open. */
 export function ProjectBindings() {
-  const { command, playback, project, save } = useEditor();
+  const { command, playback, save } = useEditor();
   const isRippleEnabled = useTimelineStore((state) => state.rippleEditingEnabled);
 
   useEffect(() => {
@@ -44,8 +43,6 @@ export function ProjectBindings() {
     document.addEventListener('visibilitychange', store, controller);
     return () => controller.abort();
   }, [playback, save]);
-
-  useEffect(() => saveWhenTakenAway({ project, save }), [project, save]);
 
   useKeybindingsListener();
   useEditorActions();

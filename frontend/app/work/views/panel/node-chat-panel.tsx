@@ -1,8 +1,8 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import type { WorkflowNode } from '../../../../lib/api/index.ts';
 import { chatOf } from '../../rules/results.ts';
 import { runNode } from '../../state/running.ts';
-import { jobKey, useCanvas } from '../../state/store.ts';
+import { get, jobKey, set, useCanvas } from '../../state/store.ts';
 import { ModelField, WindowButton } from './generating-fields.tsx';
 import { Heading, Hint } from './parts.tsx';
 
@@ -12,7 +12,9 @@ export function NodeChatPanel({ node, busy }: { node: WorkflowNode; busy: boolea
   const outputs = useCanvas((state) => state.outputs);
   const chats = useCanvas((state) => state.chats);
   const isAnswering = useCanvas((state) => busy || jobKey(node) in state.jobStates);
-  const [question, setQuestion] = useState('');
+  const question = useCanvas((state) => state.questions[node.id]) ?? '';
+  const setQuestion = (text: string) =>
+    set(({ questions }) => ({ questions: { ...questions, [node.id]: text } }));
   const thread = useRef<HTMLDivElement>(null);
   const messages = chatOf(node, { outputs, chats });
   const bubbles = messages.length + Number(isAnswering);
@@ -23,7 +25,7 @@ export function NodeChatPanel({ node, busy }: { node: WorkflowNode; busy: boolea
   async function send() {
     if (!question.trim() || !(await runNode(node.id, question.trim()))) return;
     // What was typed while waiting is the next question.
-    setQuestion((typed) => (typed === question ? '' : typed));
+    if (get().questions[node.id] === question) setQuestion('');
   }
 
   return (

@@ -5,6 +5,7 @@ import { makeGate } from '../../../../testing/editor.ts';
 import { soundFile, toneBuffer } from '../../../../testing/media.ts';
 import { show } from '../../../../testing/view.tsx';
 import { EditorCore } from '../../../editor/core.ts';
+import { LEAVE_EVENT } from '../../../lib/host-contract.ts';
 import { storageService } from '../../../storage/storage-service.ts';
 import { addSoundToTimeline } from './add-sound.ts';
 import { BUNDLED_SOUNDS, type SoundEffect } from './sound-library.ts';
@@ -101,6 +102,21 @@ test("with a broken answer the editor's own sounds are there, to be saved and cl
   await text('Clear all sounds').click();
   await expect.element(text('저장한 사운드가 없어요')).toBeVisible();
   expect((await storageService.loadSavedSounds()).sounds).toEqual([]);
+});
+
+test('a sound plays on when its tab is left, but not when the editor is', async () => {
+  const long = await soundFile(toneBuffer({ frequencies: Array(20).fill(440) }));
+  const previewUrl = URL.createObjectURL(new Blob([long]));
+  const play = vi.spyOn(HTMLMediaElement.prototype, 'play');
+  openWith(() => ({ results: [{ id: 1, name: 'long', previewUrl }] }));
+  await text('long').click();
+  const [sound] = play.mock.contexts as HTMLAudioElement[];
+  await expect.poll(() => sound?.currentTime).toBeGreaterThan(0);
+  await page.getByRole('tab', { name: '저장됨' }).click();
+  await expect.element(text('long')).not.toBeInTheDocument();
+  expect(sound?.paused).toBe(false);
+  dispatchEvent(new Event(LEAVE_EVENT));
+  expect(sound?.paused).toBe(true);
 });
 
 test('a sound goes to where the playhead was, if it has a length and its scene is still open', async () => {

@@ -1,4 +1,5 @@
 import { useCallback, useRef, useState } from 'react';
+import { LEAVE_EVENT } from '../../../lib/host-contract.ts';
 import type { SoundEffect } from './sound-library.ts';
 
 export interface SoundPreview {
@@ -21,9 +22,13 @@ export function useSoundPreview(): SoundPreview {
     if (id === playingId || !previewUrl) return;
     const audio = new Audio(previewUrl);
     // A sound that was stopped while it loaded fails after the next one has begun.
-    const end = () => player.current === audio && stop();
-    audio.onended = end;
+    const end = () => {
+      window.removeEventListener(LEAVE_EVENT, end);
+      if (player.current === audio) stop();
+    };
+    audio.onpause = end; // also when it has played to its end
     audio.onerror = end;
+    window.addEventListener(LEAVE_EVENT, end);
     audio.play().catch(end);
     player.current = audio;
     setPlayingId(id);

@@ -1,0 +1,95 @@
+/** What is deleted goes from every page that shows it, also out of sight and in other windows. */
+import { type Generation, studioApi } from '../../../lib/api/index.ts';
+import { tellHost } from '../../../lib/host/messages.ts';
+import { isPutAway } from '../../../lib/host/sending.ts';
+import { renameSession } from '../../../lib/library/titles.ts';
+import { listWhole } from '../../../lib/library/whole.ts';
+import { withoutPictures } from '../rules/models.ts';
+import { type Deletion, withoutDeleted } from '../rules/results.ts';
+import { boundSession } from './binding.ts';
+import { change, isBusy, useWorkspace, type Workspace, workspace } from './workspace.ts';
+
+const CHANNEL = 'gen_deletions';
+/** The page that tells hears it too: a channel is deaf only to itself. */
+const telling = new BroadcastChannel(CHANNEL);
+const tell = (deletion: Deletion) => telling.postMessage(deletion);
+
+/** Gives what ends it. */
+export function hearDeletions(take: (deletion: Deletion) => void): () => void {
+  const hearing = new BroadcastChannel(CHANNEL);
+  hearing.onmessage = ({ data }) => take(data);
+  return () => hearing.close();
+}
+
+const tellItems = (items: readonly Generation[]) =>
+  tell({
+    ids: new Set(items.map(({ id }) => id)),
+    urls: new Set(items.flatMap(({ modality, outputs }) => (modality === 'text' ? [] : outputs))),
+  });
+
+/** A session, or a run by its tag. */
+export async function removeWhole(of: Parameters<typeof listWhole>[0]): Promise<void> {
+  const items = await listWhole(of);
+  if ('run' in of) await studioApi.deleteRunGenerations(of.run);
+  else {
+    await studioApi.deleteSessionGenerations(of.session_id);
+    renameSession(of.session_id, '');
+  }
+  tellItems(items);
+}
+
+export async function removeItem(item: Generation): Promise<void> {
+  await studioApi.deleteGeneration(item.id);
+  tellItems([item]);
+}
+
+export async function removeOutput(id: number, url: string): Promise<void> {
+  await studioApi.deleteGeneration(id, url);
+  tell({ ids: new Set(), urls: new Set([url]) });
+}
+
+/** The page without what is deleted; nothing when it shows none of that. */
+function cleaned(now: Workspace, { ids, urls }: Deletion): Partial<Workspace> | undefined {
+  const { results, messages, stored, chatImages, params, session } = now;
+  const shown = [results.flatMap(({ outputs }) => outputs), chatImages, Object.values(params)].flat(2);
+  const gone = shown.filter((url) => urls.has(url));
+  // A chat is deleted as a whole. What was said since stays.
+  const goneTurns = messages.findLastIndex(({ item }) => ids.has(item)) + 1;
+  if (gone.length + goneTurns === 0) return undefined;
+  return {
+    results: withoutDeleted(results, { ids, urls }),
+    chatImages: chatImages.filter((url) => !urls.has(url)),
+    params: withoutPictures(params, gone),
+    ...(goneTurns > 0 && {
+      messages: messages.slice(goneTurns),
+      summary: undefined,
+      stored: stored.filter((id) => !ids.has(id)),
+    }),
+    ...((goneTurns > 0 || ids.has(results.at(-1)?.id)) && {
+      lastPrompt: '',
+      session: isBusy(now) ? session : boundSession(),
+    }),
+  };
+}
+
+/** From now on: what is still on its way may bring it back. Gives what ends it. */
+export function followDeletions(): () => void {
+  const ids = new Set<unknown>();
+  const urls = new Set<unknown>();
+  const clean = () => {
+    const changes = cleaned(workspace(), { ids, urls });
+    if (changes) change(changes);
+  };
+  const unsubscribe = useWorkspace.subscribe(clean);
+  const stopHearing = hearDeletions((deletion) => {
+    for (const id of deletion.ids) ids.add(id);
+    for (const url of deletion.urls) urls.add(url);
+    clean();
+    // The host's list of sessions reloads on this.
+    if (!isPutAway()) tellHost({ type: 'qd:credit' });
+  });
+  return () => {
+    unsubscribe();
+    stopHearing();
+  };
+}
