@@ -85,7 +85,7 @@ test('a step that could not be opened does not begin by itself when its tool is 
   await page.getByRole('link', { name: '메시지' }).click();
   await expect.poll(() => shown()?.URL).toContain('/mail');
   await page.getByRole('link', { name: '채팅' }).click();
-  await expect.poll(() => shown()?.URL).toMatch(/prompt=x&rk=a$/);
+  await expect.poll(() => shown()?.URL).toMatch(/prompt=x$/);
 });
 
 test('a rail keeps its rows when it fails to load them again, and can be asked to try', async () => {
