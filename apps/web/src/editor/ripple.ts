@@ -62,9 +62,9 @@ function findGaps(
     return [{ from: getElementEnd(now), to: getElementEnd(element) }];
   });
   const arrived = after.filter(({ id, startTime }) => startTime < (old.get(id) ?? Number.POSITIVE_INFINITY));
-  const gaps = joinSpans(arrived.map(spanOf).filter(isNotEmpty)).reduce(
-    cutOut,
-    joinSpans(vacated.filter(isNotEmpty)),
+  const filled = joinSpans(arrived.map(spanOf).filter(isNotEmpty));
+  const gaps = joinSpans(vacated.filter(isNotEmpty)).flatMap((span) =>
+    filled.filter(({ from, to }) => from < span.to && span.from < to).reduce(cutOut, [span]),
   );
   return gaps.map((gap) => {
     const movedUp = arrived.filter(({ id }) => (old.get(id) ?? 0) >= gap.to);
