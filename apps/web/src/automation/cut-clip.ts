@@ -158,8 +158,6 @@ function removeTime(
 export class RemoveSilenceCommand extends TracksCommand<
   ElementRef & { keptRanges: readonly SecondsRange[] }
 > {
-  protected override result = { hasClosedGaps: true };
-
   protected change(tracks: SceneTracks): SceneTracks {
     return removeTime(tracks, this.input);
   }

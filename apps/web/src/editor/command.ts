@@ -7,8 +7,6 @@ import type { Editor } from './editor.ts';
 export interface CommandResult {
   /** Becomes the user's selection; a part left out stays as it is. */
   readonly selection?: Partial<SelectionSnapshot>;
-  /** The command has moved later clips up itself: ripple editing leaves them alone. */
-  readonly hasClosedGaps?: boolean;
 }
 
 /**

@@ -106,6 +106,29 @@ describe('closing the gaps that an edit left', () => {
         ['c', 4, 6],
       ],
     ],
+    'clips moved up together keep their distances, and the others follow once': [
+      [
+        ['a', 10, 12],
+        ['b', 12, 14],
+        ['c', 16, 18],
+        ['d', 22, 24],
+        ['e', 30, 32],
+      ],
+      [
+        ['a', 7, 9],
+        ['b', 9, 11],
+        ['c', 16, 18],
+        ['d', 19, 21],
+        ['e', 30, 32],
+      ],
+      [
+        ['a', 7, 9],
+        ['b', 9, 11],
+        ['c', 13, 15],
+        ['d', 19, 21],
+        ['e', 27, 29],
+      ],
+    ],
     'the right piece of a cut clip, kept alone under a new id': [
       [
         ['a', 0, 10],

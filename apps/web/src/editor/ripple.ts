@@ -43,21 +43,33 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
   });
 }
 
-/** What the clips of a track left empty, except where a new clip has arrived; in order of time. */
+interface Gap extends Span {
+  /** The next clip that the edit itself has moved up: it and those behind it follow no more. */
+  readonly end: number;
+}
+
+/** What the clips of a track left empty, except where another clip has arrived; in order of time. */
 function findGaps(
   before: Elements,
   after: Elements,
   isDeleted: (element: TrackElement) => boolean,
-): readonly Span[] {
-  const old = new Set(before.map(({ id }) => id));
+): readonly Gap[] {
+  const old = new Map(before.map(({ id, startTime }) => [id, startTime]));
   const kept = new Map(after.map((element) => [element.id, element]));
   const vacated = before.flatMap((element): Span[] => {
     const now = kept.get(element.id);
     if (!now) return isDeleted(element) ? [spanOf(element)] : [];
     return [{ from: getElementEnd(now), to: getElementEnd(element) }];
   });
-  const arrived = after.filter(({ id }) => !old.has(id)).map(spanOf);
-  return joinSpans(arrived.filter(isNotEmpty)).reduce(cutOut, joinSpans(vacated.filter(isNotEmpty)));
+  const arrived = after.filter(({ id, startTime }) => startTime < (old.get(id) ?? Number.POSITIVE_INFINITY));
+  const filled = joinSpans(arrived.map(spanOf).filter(isNotEmpty));
+  const gaps = joinSpans(vacated.filter(isNotEmpty)).flatMap((span) =>
+    filled.filter(({ from, to }) => from < span.to && span.from < to).reduce(cutOut, [span]),
+  );
+  return gaps.map((gap) => {
+    const movedUp = arrived.filter(({ id }) => (old.get(id) ?? 0) >= gap.to);
+    return { ...gap, end: Math.min(...movedUp.map(({ startTime }) => startTime)) };
+  });
 }
 
 const isNotEmpty = ({ from, to }: Span) => from < to;
@@ -71,16 +83,17 @@ const cutOut = (spans: readonly Span[], hole: Span): readonly Span[] =>
   );
 
 /** Later clips move no farther than there is room: other clips may stand within the gap. */
-function closeGap(elements: Elements, gap: Span): Elements {
+function closeGap(elements: Elements, gap: Gap): Elements {
+  const follows = ({ startTime }: TrackElement) => startTime >= gap.to && startTime < gap.end;
   let lastStaying = 0;
   let firstMoving = Number.POSITIVE_INFINITY;
-  for (const { from, to } of elements.map(spanOf)) {
-    if (from < gap.to) lastStaying = Math.max(lastStaying, to);
-    else firstMoving = Math.min(firstMoving, from);
+  for (const element of elements) {
+    if (element.startTime < gap.to) lastStaying = Math.max(lastStaying, getElementEnd(element));
+    else if (follows(element)) firstMoving = Math.min(firstMoving, element.startTime);
   }
   const shift = Math.min(gap.to - gap.from, firstMoving - lastStaying);
   if (shift <= 0) return elements;
   return elements.map((element) =>
-    element.startTime < gap.to ? element : { ...element, startTime: element.startTime - shift },
+    follows(element) ? { ...element, startTime: element.startTime - shift } : element,
   );
 }

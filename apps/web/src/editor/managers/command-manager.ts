@@ -36,7 +36,7 @@ export class CommandManager {
       const before = scenes.getActiveSceneOrNull();
       const result = command.execute(this.#editor);
       const after = scenes.getActiveSceneOrNull();
-      if (this.isRippleEnabled && !result.hasClosedGaps && before && after?.id === before.id) {
+      if (this.isRippleEnabled && before && after?.id === before.id) {
         const tracks = closeGaps({ before: before.tracks, after: after.tracks });
         if (tracks !== after.tracks) timeline.updateTracks(tracks);
       }

@@ -49,8 +49,10 @@ function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: Me
   const anchorStart = start - timeOffset;
   const films = neighbors.filter(({ startTime }) => startTime >= start);
   const push = findPush(films, findGaps(spansAt(members, anchorStart)));
+  // A sound that was fitted to the lips may reach into the next film.
+  const isLater = ({ startTime, duration }: TrackElement) => startTime + duration / 2 >= start;
   const isPushed = (one: TrackElement) =>
-    push > 0 && films.some((film) => film === one || isHeardWith(film, one));
+    push > 0 && isLater(one) && films.some((film) => film === one || isHeardWith(film, one));
 
   const settled = rows.map(({ track, members, neighbors }) => {
     const pushed = new Set(neighbors.filter(isPushed));

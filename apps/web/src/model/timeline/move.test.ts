@@ -141,21 +141,33 @@ describe('moving clips', () => {
       film(`F${from}`, from, to, { trimStart: from * SECOND, ...fields }),
     );
     const sounds = takes.map(([from, to]) => ({
-      ...sound(`S${from}`, from, to),
+      // Moved a little, to fit the lips.
+      ...sound(`S${from}`, from + 0.25, to + 0.25),
       trimStart: from * SECOND,
       ...fields,
     }));
     const separated = scene(row('main', ...films), {
       audio: [soundRow('a1', ...sounds.slice(0, 1)), soundRow('a2', ...sounds.slice(1))],
     });
-    const { plan } = drag(separated, ['F8', 'S8'], { start: 0, row: 0 });
-    expect(read(carryOut(separated, plan as GroupMovePlan))).toEqual([
+    const dragTo = (start: number) => {
+      const { plan } = drag(separated, ['F8', 'S8'], { start, row: 0 });
+      return read(carryOut(separated, plan as GroupMovePlan));
+    };
+    expect(dragTo(0)).toEqual([
       'main:F8 0–4',
       'main:F0 4–8',
       'main:F4 8–12',
-      'a1:S0 4–8',
-      'a2:S8 0–4',
-      'a2:S4 8–12',
+      'a1:S0 4.25–8.25',
+      'a2:S8 0.25–4.25',
+      'a2:S4 8.25–12.25',
+    ]);
+    expect(dragTo(4)).toEqual([
+      'main:F0 0–4',
+      'main:F8 4–8',
+      'main:F4 8–12',
+      'a1:S0 0.25–4.25',
+      'a2:S8 4.25–8.25',
+      'a2:S4 8.25–12.25',
     ]);
   });
 
