@@ -152,15 +152,21 @@ test.runIf(screen)(
     await window.evaluate(
       `addEventListener('beforeunload', (e) => e.preventDefault()); window.work = 'mine'`,
     );
-    const key = (name: string) =>
-      spawn('xdotool', ['key', name], { env: { ...process.env, DISPLAY: screen?.display } });
+    /** On a busy machine, a key that is pressed once can get lost before it reaches the window manager. */
+    const close = (isHeard: () => boolean | Promise<boolean>) => {
+      const press = async () => {
+        if (await isHeard()) return true;
+        spawn('xdotool', ['key', 'alt+F4'], { env: { ...process.env, DISPLAY: screen?.display } });
+        return false;
+      };
+      return expect.poll(press, { interval: 1000 }).toBe(true);
+    };
 
     const protocol = await window.context().newCDPSession(window);
     const state = async () => (await protocol.send('Browser.getWindowForTarget')).bounds.windowState;
     await expect.poll(state).toBe('maximized');
 
-    key('alt+F4');
-    await expect.poll(state).toBe('minimized');
+    await close(async () => (await state()) === 'minimized');
     expect(readFileSync(join(userData, 'tray-notice'), 'utf8')).toBe('1');
     desktop.choose(0);
     await expect.poll(state).toBe('maximized');
@@ -170,7 +176,7 @@ test.runIf(screen)(
     expect(await window.evaluate('work')).toBe('mine');
 
     desktop.press(0);
-    key('alt+F4');
+    await close(() => desktop.boxes().length > 1);
     expect(await application.ended).toBe(0);
     expect(desktop.boxes()).toHaveLength(2);
   },

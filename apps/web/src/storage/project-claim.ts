@@ -13,7 +13,8 @@ const PATIENCE_MS = 1500;
 const ASK_AGAIN_MS = 1000;
 
 const lockOf = (id: string) => `project:${id}`;
-const claimedHere = new Set<string>();
+/** What this window has, until these claims are released: who comes back while a project is stored has it anew. */
+const claimedHere = new Map<string, Promise<unknown>>();
 const wishes = new BroadcastChannel('project-wishes');
 
 /** Asks for a project that another window has open out of sight. */
@@ -35,14 +36,19 @@ export function hearWishes(id: string, onWish: () => void): () => void {
 export function claimProject(id: string): ProjectClaim {
   const granted = Promise.withResolvers<void>();
   const released = Promise.withResolvers<void>();
+  const before = claimedHere.get(id);
+  if (before) {
+    claimedHere.set(id, Promise.all([before, released.promise]));
+    return { granted: Promise.resolve(), release: released.resolve };
+  }
   const waiting = new AbortController();
   wish(id);
   const repeating = setInterval(wish, ASK_AGAIN_MS, id);
   const hold = async () => {
     clearInterval(repeating);
-    claimedHere.add(id);
+    claimedHere.set(id, released.promise);
     granted.resolve();
-    await released.promise;
+    for (let claims: unknown; claims !== claimedHere.get(id); await claims) claims = claimedHere.get(id);
     claimedHere.delete(id);
   };
   navigator.locks.request(lockOf(id), { signal: waiting.signal }, hold).catch(() => {}); // given up

@@ -8,6 +8,7 @@ import { EditorCore } from '../../editor/core.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { LEAVE_EVENT } from '../../lib/host-contract.ts';
 import { useTimelineStore } from '../../panels/timeline/timeline-store.ts';
+import { gpuRenderer } from '../../render/gpu-renderer.ts';
 import { changeUnclaimed, claimProject } from '../../storage/project-claim.ts';
 import { storageService } from '../../storage/storage-service.ts';
 import { EditorProvider } from './editor-provider.tsx';
@@ -72,6 +73,41 @@ test('a project that another window has open is opened once it is closed there',
   expect(project.getActiveOrNull()).toBeNull();
   otherWindow.release();
   await expect.element(heading).toHaveTextContent('Mine');
+});
+
+test('a project that is left before it has begun to load stays closed', async () => {
+  const { project } = lab.editor;
+  const id = await project.createNewProject({ name: 'Mine' });
+  project.closeProject();
+  const graphics = makeGate();
+  const starting = vi.spyOn(gpuRenderer, 'initializeGpuRenderer').mockReturnValue(graphics.opened);
+  const loading = vi.spyOn(lab.stored.storage, 'loadProject');
+  const { close } = open(`/editor?p=${id}`);
+  await expect.poll(() => starting.mock.calls).toHaveLength(1);
+  close();
+  graphics.open();
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(loading).not.toHaveBeenCalled();
+});
+
+test('a project that is opened again while it is being stored is not given to the window that waits for it', async () => {
+  const { project } = lab.editor;
+  const id = await project.createNewProject({ name: 'Mine' });
+  project.closeProject();
+  const { close } = open(`/editor?p=${id}`);
+  await expect.element(heading).toHaveTextContent('Mine');
+  const otherWindow = vi.fn();
+  void navigator.locks.request(`project:${id}`, otherWindow);
+  const disk = makeGate();
+  const { saveProject } = lab.stored.storage;
+  vi.spyOn(lab.stored.storage, 'saveProject').mockImplementation((input) =>
+    disk.opened.then(() => saveProject(input)),
+  );
+  close();
+  open(`/editor?p=${id}`);
+  disk.open();
+  await expect.element(heading).toHaveTextContent('Mine');
+  expect(otherWindow).not.toHaveBeenCalled();
 });
 
 test('the ripple switch reaches the edits', async () => {

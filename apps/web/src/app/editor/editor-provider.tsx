@@ -95,7 +95,8 @@ function useStoreOnLeaving(): void {
     const endLastSave = saveWhenTakenAway({ project, save });
     return () => {
       playback.pause();
-      void holdPage(() => project.storeAndClose()).then(endLastSave);
+      const closing = project.storeAndClose(); // at once: it must not close what is opened next
+      void holdPage(() => closing).then(endLastSave);
     };
   }, [project, playback, save]);
 }

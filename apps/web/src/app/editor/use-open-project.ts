@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useLocation, useRouter } from 'wouter';
 import { useKeybindingsStore } from '../../actions/keybindings-store.ts';
-import type { EditorCore } from '../../editor/core.ts';
 import { ProjectNotFoundError } from '../../editor/managers/project-manager.ts';
 import { useEditor } from '../../editor/use-editor.ts';
 import { messageOf } from '../../lib/message-of.ts';
@@ -15,12 +14,6 @@ const CLAIM_PATIENCE_MS = 1000;
 
 /** One that can't be found again must not be replaced by a further one, and so on without end. */
 const createdIds = new Set<string>();
-
-async function open(editor: EditorCore, id: string): Promise<void> {
-  await gpuRenderer.initializeGpuRenderer();
-  editor.renderer.setDegraded(!gpuRenderer.isGpuAvailable());
-  await editor.project.loadProject({ id });
-}
 
 interface Opening {
   readonly isLoading: boolean;
@@ -47,11 +40,12 @@ export function useOpenProject(id: string): Opening {
       CLAIM_PATIENCE_MS,
     );
     const openOnceFree = async () => {
-      // This window itself may have it still open.
-      if (!isOpen()) await claim.granted;
+      await claim.granted;
       clearTimeout(patience);
       setOpening({ isLoading: true, error: null });
-      await open(editor, id);
+      await gpuRenderer.initializeGpuRenderer();
+      editor.renderer.setDegraded(!gpuRenderer.isGpuAvailable());
+      if (isCurrent) await editor.project.loadProject({ id });
     };
     const end = (error: string | null) => {
       if (isCurrent) setOpening({ isLoading: false, error });
