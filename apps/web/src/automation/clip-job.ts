@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import type { Editor } from '../editor/editor.ts';
 import { rememberOpen } from '../editor/remember-open.ts';
+import { holdPage } from '../lib/hold-page.ts';
 import { isEqual } from '../lib/is-equal.ts';
 import { canElementHaveAudio } from '../model/elements/kinds.ts';
 import { findMediaAsset } from '../model/elements/queries.ts';
@@ -49,7 +50,7 @@ export async function runClipJob<Findings>(
   const isSameProject = rememberOpen(editor, 'project');
   useToolRuns.setState({ job });
   try {
-    const findings = await measure(sourceOf(input));
+    const findings = await holdPage(() => measure(sourceOf(input)));
     if (findings === null) return;
     const clip = isSameProject() && findUnchanged(editor, element);
     if (clip) apply(findings, clip);
