@@ -88,6 +88,14 @@ test('a step that could not be opened does not begin by itself when its tool is 
   await expect.poll(() => shown()?.URL).toMatch(/prompt=x&rk=a$/);
 });
 
+test('a library that has become another tool is named after it', async () => {
+  open('/studio/library', { 'GET /generations': () => [] });
+  await expect.poll(() => shown()?.readyState).toBe('complete');
+  const library = shown()?.defaultView as unknown as typeof globalThis;
+  library.eval(`parent.postMessage({ type: 'qd:place', app: 'image', rsid: 's_a' }, '*')`);
+  await expect.poll(() => shown()?.defaultView?.frameElement?.getAttribute('title')).toBe('이미지');
+});
+
 test('a rail keeps its rows when it fails to load them again, and can be asked to try', async () => {
   const list = vi.fn<() => unknown>(() => [{ id: 'u1', name: '광고', builtin: false }]);
   open('/studio/canvas', { 'GET /workflows': list });

@@ -31,6 +31,7 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
     if (!room.current || !tool) return;
     const here = `/studio/${id}${search}`;
     const shown = showPage(room.current, here, tool, page);
+    shown.frame.title = tool.label; // the library becomes the tool that its user goes on with
     const { place } = shown; // it may have come to another one since
     if (shown.id !== page || place !== here)
       history.replaceState({ user: userId, page: shown.id } satisfies Entry, '', place);
