@@ -30,7 +30,9 @@ export function tellPlace(state: Workspace): void {
 }
 
 function tellDirty(state: Workspace): void {
-  const words = state.prompt.trim() || titleOf(state) || state.pending?.caption || '';
+  const { prompt, pending, chatDocument, mediaText } = state;
+  const words =
+    prompt.trim() || titleOf(state) || pending?.caption || (chatDocument ?? mediaText)?.name || '';
   tellHost({ type: 'qd:dirty', dirty: hasUnsent(state), words: oneLine(words).slice(0, 40) });
 }
 
