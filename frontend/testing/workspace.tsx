@@ -55,10 +55,11 @@ export const doneJob = (...outputs: string[]): GenerationJob => ({
 });
 
 /** A job that a page which has gone had asked for. */
-export function leaveJob(session_id: string, prompt: string, at = Date.now()): void {
-  const order = { session_id, params: { prompt }, job_id: 'left', owner: 'me', at };
-  localStorage.setItem('qd_order_left', JSON.stringify({ ...order, idempotency_key: 'left' }));
-  onTestFinished(() => localStorage.removeItem('qd_order_left'));
+export function leaveJob(session_id: string, prompt: string, at = Date.now(), job_id = 'left'): void {
+  const order = { session_id, params: { prompt }, job_id, owner: 'me', at };
+  const key = `qd_order_${job_id}`;
+  localStorage.setItem(key, JSON.stringify({ ...order, idempotency_key: job_id }));
+  onTestFinished(() => localStorage.removeItem(key));
 }
 
 export const libraryItem = (id: number, more?: Partial<Generation>): Generation => ({

@@ -44,6 +44,7 @@ test('Enter that ends a syllable sends nothing; a failed question returns before
   const reply = Promise.withResolvers<number>();
   const { jobs, told } = await openChat({ 'POST /generate/jobs': () => reply.promise });
   await attachChatFiles([new File(['본문'], '글.txt')]);
+  expect(told()).toContainEqual({ type: 'qd:dirty', dirty: true, words: '글.txt' });
   await box.fill('첫 질문');
   box
     .element()

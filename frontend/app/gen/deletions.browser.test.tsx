@@ -42,6 +42,18 @@ test('a page loses what is deleted elsewhere, but neither what is being made nor
   expect(workspace()).toMatchObject({ session: 's_a', prompt: '넷째' });
 });
 
+test('a picture that was handed over, and then deleted, does not come back when the page is loaded anew', async () => {
+  const { outputs: ref_images, ...item } = libraryItem(9);
+  const np = encodeURIComponent(JSON.stringify({ ref_images }));
+  const { told } = openWorkspace(`embed=image&np=${np}`, {
+    ...catalog({ capabilities: ['prompt', 'ref_images'] }),
+    'DELETE /generations/9': () => ({}),
+  });
+  await expect.poll(() => workspace().params.ref_images).toEqual(ref_images);
+  await removeItem({ ...item, outputs: ref_images });
+  await expect.poll(() => told().findLast(({ type }) => type === 'qd:place')).toEqual({ type: 'qd:place' });
+});
+
 test('a chat that was deleted while a page read it is neither shown there nor sent again', async () => {
   const item = libraryItem(1, {
     ...{ modality: 'text', session_id: 's_a', prompt: '사용자: 비밀\n\n어시스턴트:', outputs: ['답'] },

@@ -196,6 +196,25 @@ test('a page is half-written while it holds what its user has prepared and not s
   await expect.poll(isDirty).toBe(true);
 });
 
+test('what is typed while a page waits for several pictures is half-written until the user sends it', async () => {
+  const replies = [later(), later()];
+  leaveJob('s_a', '밤으로');
+  leaveJob('s_a', '낮으로', Date.now() + 1, 'other');
+  const { told } = await open('embed=image&rsid=s_a', {
+    'GET /generations': () => [libraryItem(1, { session_id: 's_a' })],
+    'GET /generate/jobs/left': () => replies[0]?.promise,
+    'GET /generate/jobs/other': () => replies[1]?.promise,
+  });
+  await expect.poll(() => workspace().pending).toBeTruthy();
+  await box.fill('다음 말');
+  replies[0]?.resolve({ ...doneJob(PICTURE), generation_id: 2 });
+  await expect.poll(() => workspace().results).toHaveLength(2);
+  await expect.poll(() => workspace().pending?.caption).toBe('낮으로');
+  expect(told().findLast(({ type }) => type === 'qd:dirty').dirty).toBe(true);
+  replies[1]?.resolve({ ...doneJob(PICTURE), generation_id: 3 });
+  await expect.poll(() => workspace().results).toHaveLength(3);
+});
+
 test('a picture that a page before had asked for arrives beside what was typed since', async () => {
   const reply = later();
   leaveJob('s_a', '그림 1\n\n밤으로');

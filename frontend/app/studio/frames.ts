@@ -150,7 +150,6 @@ function loadPage(room: HTMLElement, place: string, tool: StudioTool, id?: strin
   const frame = document.createElement('iframe');
   // Only what isn't laid out can't take the focus by itself.
   frame.className = 'absolute inset-0 size-full border-0 inert:hidden';
-  frame.title = tool.label;
   frame.allow = 'fullscreen; microphone; clipboard-read; clipboard-write';
   frame.src = srcOf(tool, place);
   room.append(frame);

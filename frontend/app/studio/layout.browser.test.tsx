@@ -88,6 +88,28 @@ test('a step that could not be opened does not begin by itself when its tool is 
   await expect.poll(() => shown()?.URL).toMatch(/prompt=x$/);
 });
 
+async function sayFromPage(data: object): Promise<void> {
+  await expect.poll(shown).toBeTruthy();
+  const { origin } = location;
+  dispatchEvent(new MessageEvent('message', { source: shown()?.defaultView, origin, data }));
+}
+
+test('files that were chosen for a conversion are a press away when another one was handed over', async () => {
+  open('/studio/tools');
+  await sayFromPage({ type: 'qd:dirty', dirty: true, words: '가.pdf' });
+  await sayFromPage({ type: 'qd:open', app: 'tools', src: `${location.origin}/files/a.png` });
+  await expect.poll(() => shown()?.URL).toContain('src=');
+  await page.getByRole('button', { name: '✏️ 가.pdf' }).click();
+  await expect.poll(() => shown()?.URL).not.toContain('src=');
+  await expect.element(page.getByRole('button', { name: '✏️' })).not.toBeInTheDocument();
+});
+
+test('a library that has become another tool is named after it', async () => {
+  open('/studio/library', { 'GET /generations': () => [] });
+  await sayFromPage({ type: 'qd:place', app: 'image', rsid: 's_a' });
+  await expect.poll(() => shown()?.defaultView?.frameElement?.getAttribute('title')).toBe('이미지');
+});
+
 test('a rail keeps its rows when it fails to load them again, and can be asked to try', async () => {
   const list = vi.fn<() => unknown>(() => [{ id: 'u1', name: '광고', builtin: false }]);
   open('/studio/canvas', { 'GET /workflows': list });

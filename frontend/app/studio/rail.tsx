@@ -40,6 +40,24 @@ export interface RailProps {
   children: ReactNode;
 }
 
+export const UnfinishedPages = ({ tool, onOpen }: Pick<RailProps, 'tool' | 'onOpen'>) => (
+  <div className="flex max-h-1/2 shrink-0 flex-col overflow-y-auto empty:hidden">
+    {unfinishedIn(tool).map((page) => (
+      <button
+        key={page.id}
+        className="btn shrink-0 justify-start px-2"
+        type="button"
+        title="끝내지 않은 작업"
+        onClick={() => onOpen(page)}
+      >
+        <span className="truncate">
+          {page.isDirty ? '✏️' : '⏳'} {page.words || '끝내지 않은 작업'}
+        </span>
+      </button>
+    ))}
+  </div>
+);
+
 export function Rail({ tool, label, onOpen, state: { rows, error, reload }, empty, children }: RailProps) {
   return (
     <aside
@@ -49,21 +67,7 @@ export function Rail({ tool, label, onOpen, state: { rows, error, reload }, empt
       <button className="btn border border-line" type="button" onClick={() => onOpen()}>
         ＋ 새로 만들기
       </button>
-      <div className="flex max-h-1/2 shrink-0 flex-col overflow-y-auto empty:hidden">
-        {unfinishedIn(tool).map((page) => (
-          <button
-            key={page.id}
-            className="btn shrink-0 justify-start px-2"
-            type="button"
-            title="끝내지 않은 작업"
-            onClick={() => onOpen(page)}
-          >
-            <span className="truncate">
-              {page.isDirty ? '✏️' : '⏳'} {page.words || '끝내지 않은 작업'}
-            </span>
-          </button>
-        ))}
-      </div>
+      <UnfinishedPages tool={tool} onOpen={onOpen} />
       {error && (
         <div className="flex flex-col items-start gap-1 p-2">
           <p className="text-soft" role="alert">

@@ -6,6 +6,7 @@ import { findTool } from '../../lib/host/tools.ts';
 import { CREDIT_EVENT } from './credits.ts';
 import { type Entry, type OpenPage, openPages, showPage } from './frames.ts';
 import { followOrders } from './orders.ts';
+import { UnfinishedPages } from './rail.tsx';
 import { SessionRail } from './session-rail.tsx';
 import { UnseenNotes } from './unseen-notes.tsx';
 import { WorkflowRail } from './workflow-rail.tsx';
@@ -31,6 +32,7 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
     if (!room.current || !tool) return;
     const here = `/studio/${id}${search}`;
     const shown = showPage(room.current, here, tool, page);
+    shown.frame.title = tool.label; // the library becomes the tool that its user goes on with
     const { place } = shown; // it may have come to another one since
     if (shown.id !== page || place !== here)
       history.replaceState({ user: userId, page: shown.id } satisfies Entry, '', place);
@@ -81,6 +83,11 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
           reuse={query.get('reuse')}
           onOpen={open}
         />
+      )}
+      {id === 'tools' && (
+        <aside className="w-56 shrink-0 border-r border-line bg-panel p-2 not-has-[button]:hidden max-sm:hidden">
+          <UnfinishedPages tool={id} onOpen={open} />
+        </aside>
       )}
       <div ref={room} className="relative min-w-0 flex-1" />
       <UnseenNotes userId={userId} onClose={redraw} />

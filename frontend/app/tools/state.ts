@@ -35,7 +35,10 @@ export const useTools = create<ToolsState>(() => ({
 }));
 const { getState: state, setState: change } = useTools;
 
-useTools.subscribe(({ files }) => tellHost({ type: 'qd:dirty', dirty: files.length > 0 }));
+useTools.subscribe(({ files }) => {
+  const words = files.map(({ name }) => name).join(', ');
+  tellHost({ type: 'qd:dirty', dirty: files.length > 0, words });
+});
 
 const newChoice = () => ({ imports: Promise.resolve() });
 

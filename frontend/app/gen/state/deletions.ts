@@ -7,6 +7,7 @@ import { listWhole } from '../../../lib/library/whole.ts';
 import { withoutPictures } from '../rules/models.ts';
 import { type Deletion, withoutDeleted } from '../rules/results.ts';
 import { boundSession } from './binding.ts';
+import { tellPlace } from './host.ts';
 import { change, isBusy, useWorkspace, type Workspace, workspace } from './workspace.ts';
 
 const CHANNEL = 'gen_deletions';
@@ -78,7 +79,9 @@ export function followDeletions(): () => void {
   const urls = new Set<unknown>();
   const clean = () => {
     const changes = cleaned(workspace(), { ids, urls });
-    if (changes) change(changes);
+    if (!changes) return;
+    change(changes);
+    tellPlace(workspace()); // its address may have brought that along, and would do so again
   };
   const unsubscribe = useWorkspace.subscribe(clean);
   const stopHearing = hearDeletions((deletion) => {

@@ -1,5 +1,4 @@
 /** What the page and the host that frames it tell each other. */
-import type { Model } from '../../../lib/api/index.ts';
 import { oneLine } from '../../../lib/base/text.ts';
 import { insideDesktop } from '../../../lib/host/desktop.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
@@ -20,17 +19,20 @@ const sessionIn = (state: Workspace): string =>
   isBusy(state) || state.stored.length + state.results.length > 0 ? state.session : '';
 
 /** The address follows, so that a reload, the way back and the list of sessions lead here. */
-function tellPlace(session: string, model: Model | undefined): void {
+export function tellPlace(state: Workspace): void {
+  const session = sessionIn(state);
   const { wf, rid: runId, step } = Object.fromEntries(new URLSearchParams(location.search));
   tellHost({
     type: 'qd:place',
-    ...(session ? { rsid: session } : model && { model: model.id }),
+    ...(session ? { rsid: session } : state.model && { model: state.model.id }),
     ...(wf && runId && { wf, runId, step: Number(step) }),
   });
 }
 
 function tellDirty(state: Workspace): void {
-  const words = state.prompt.trim() || titleOf(state) || state.pending?.caption || '';
+  const { prompt, pending, chatDocument, mediaText } = state;
+  const words =
+    prompt.trim() || titleOf(state) || pending?.caption || (chatDocument ?? mediaText)?.name || '';
   tellHost({ type: 'qd:dirty', dirty: hasUnsent(state), words: oneLine(words).slice(0, 40) });
 }
 
@@ -60,8 +62,7 @@ export function talkToHost(): () => void {
     const changed = (...keys: (keyof Workspace)[]) => keys.some((key) => state[key] !== before[key]);
     const title = changed('messages', 'results') && titleOf(state);
     if (title) tellHost({ type: 'qd:title', title });
-    const session = sessionIn(state);
-    if (session !== sessionIn(before)) tellPlace(session, state.model);
+    if (sessionIn(state) !== sessionIn(before)) tellPlace(state);
     tellDirty(state);
   });
   addEventListener('message', onMessage);

@@ -51,21 +51,23 @@ export async function takeUpJobs(
   resume: (order: Order, job: ReturnType<typeof follow>) => Promise<void>,
 ): Promise<boolean> {
   const orders = inSession(workspace().session, open);
+  if (orders.length === 0) return false;
   // What the address has brought along is what they were started with.
-  if (orders.length > 0) change({ prompt: '', chatImages: [] });
-  for (const order of orders) {
-    const { params } = order;
-    const caption = newPart(String(params.prompt ?? ''), workspace().lastPrompt);
-    change({ pending: { caption, params } });
-    await duringCall(async () => {
+  change({ prompt: '', chatImages: [] });
+  // As one call: what is typed during the first was not sent with the second.
+  await duringCall(async () => {
+    for (const order of orders) {
+      const { params } = order;
+      const caption = newPart(String(params.prompt ?? ''), workspace().lastPrompt);
+      change({ pending: { caption, params } });
       try {
         await resume(order, follow(order));
       } catch (error) {
         showError(failureText('생성 실패', error));
       }
-    });
-  }
-  return orders.length > 0;
+    }
+  });
+  return true;
 }
 
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
