@@ -106,6 +106,40 @@ describe('closing the gaps that an edit left', () => {
         ['c', 4, 6],
       ],
     ],
+    'a clip inserted before a shorter one: those behind both stay': [
+      [
+        ['a', 0, 1],
+        ['b', 1, 5],
+        ['c', 7, 8],
+      ],
+      [
+        ['a', 4, 5],
+        ['b', 0, 4],
+        ['c', 11, 12],
+      ],
+      [
+        ['a', 4, 5],
+        ['b', 0, 4],
+        ['c', 7, 8],
+      ],
+    ],
+    'a clip inserted before a longer one: those behind both stay': [
+      [
+        ['a', 0, 4],
+        ['b', 4, 5],
+        ['c', 7, 8],
+      ],
+      [
+        ['a', 1, 5],
+        ['b', 0, 1],
+        ['c', 8, 9],
+      ],
+      [
+        ['a', 1, 5],
+        ['b', 0, 1],
+        ['c', 7, 8],
+      ],
+    ],
     'clips moved up together keep their distances, and the others follow once': [
       [
         ['a', 10, 12],

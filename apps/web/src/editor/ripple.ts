@@ -3,6 +3,7 @@ import type { TrackElement } from '../model/elements/types.ts';
 import { getDisplayTracks, mapSceneTracks, withElements } from '../model/project/scene-tracks.ts';
 import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
+import type { MediaTime } from '../model/time/types.ts';
 
 type Elements = readonly TrackElement[];
 
@@ -46,6 +47,8 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
 interface Gap extends Span {
   /** The next clip that the edit itself has moved up: it and those behind it follow no more. */
   readonly end: number;
+  /** By how much the edit has pushed on the clips behind it, to insert others before them: they only go back. */
+  readonly push: MediaTime;
 }
 
 /** What the clips of a track left empty, except where another clip has arrived; in order of time. */
@@ -66,9 +69,18 @@ function findGaps(
   const gaps = joinSpans(vacated.filter(isNotEmpty)).flatMap((span) =>
     filled.filter(({ from, to }) => from < span.to && span.from < to).reduce(cutOut, [span]),
   );
+  const moves = after.flatMap(({ id, startTime: to }): Span[] => {
+    const from = old.get(id) ?? to;
+    return from === to ? [] : [{ from, to }];
+  });
   return gaps.map((gap) => {
-    const movedUp = arrived.filter(({ id }) => (old.get(id) ?? 0) >= gap.to);
-    return { ...gap, end: Math.min(...movedUp.map(({ startTime }) => startTime)) };
+    const later = moves.filter(({ from }) => from >= gap.to);
+    const movedUp = later.filter(({ from, to }) => to < from);
+    return {
+      ...gap,
+      end: Math.min(...movedUp.map(({ to }) => to)),
+      push: Math.max(0, ...later.map(({ from, to }) => to - from)),
+    };
   });
 }
 
@@ -91,7 +103,7 @@ function closeGap(elements: Elements, gap: Gap): Elements {
     if (element.startTime < gap.to) lastStaying = Math.max(lastStaying, getElementEnd(element));
     else if (follows(element)) firstMoving = Math.min(firstMoving, element.startTime);
   }
-  const shift = Math.min(gap.to - gap.from, firstMoving - lastStaying);
+  const shift = Math.min(gap.push || gap.to - gap.from, firstMoving - lastStaying);
   if (shift <= 0) return elements;
   return elements.map((element) =>
     follows(element) ? { ...element, startTime: element.startTime - shift } : element,

@@ -27,10 +27,13 @@ function leadIn(path: PropertyPath, data: ChannelData, from: MediaTime): Channel
   if (from <= 0 || !last?.time) return data;
   const over = from + last.time;
   const shown = keys.findLast(({ time }) => time <= over);
-  if (!isOwnKey(shown, keys)) return data;
+  const next = keys.find(({ time }) => time > over);
+  if (!isOwnKey(shown, keys) && !isOwnKey(next, keys)) return data;
   return mapKeys(halvesAt(path, data, over).rightAnimations?.[path], (key, index) => {
     const left = { ...key, time: key.time + over };
-    return index > 0 ? left : [...entrance.slice(0, -1), { ...key, id: last.id, time: last.time }, left];
+    if (index > 0) return left;
+    const led = [...entrance.slice(0, -1), { ...key, id: last.id, time: last.time }];
+    return isOwnKey(shown, keys) ? [...led, left] : led;
   });
 }
 
@@ -41,10 +44,13 @@ function leadOut(path: PropertyPath, data: ChannelData, cutOff: MediaTime): Chan
   if (cutOff <= 0 || !first || rest.length === 0) return data;
   const begin = first.time - cutOff;
   const shown = keys.find(({ time }) => time >= begin);
-  if (begin <= 0 || !isOwnKey(shown, keys)) return data;
-  return mapKeys(halvesAt(path, data, begin).leftAnimations?.[path], (key, index, { length }) =>
-    index < length - 1 ? key : [key, { ...key, id: first.id, time: first.time }, ...rest],
-  );
+  const previous = keys.findLast(({ time }) => time < begin);
+  if (begin <= 0 || (!isOwnKey(shown, keys) && !isOwnKey(previous, keys))) return data;
+  return mapKeys(halvesAt(path, data, begin).leftAnimations?.[path], (key, index, { length }) => {
+    if (index < length - 1) return key;
+    const led = [{ ...key, id: first.id, time: first.time }, ...rest];
+    return isOwnKey(shown, keys) ? [key, ...led] : led;
+  });
 }
 
 function trimStart(animations: ElementAnimations, delta: MediaTime): ElementAnimations | undefined {

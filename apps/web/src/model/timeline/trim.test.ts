@@ -245,6 +245,28 @@ describe('trimming clips', () => {
     },
   );
 
+  test.each([
+    ['left', 2, [0, 0.6, 0.4, 0.2]],
+    ['right', -2, [0, 0.6, 0.4, 0.2].reverse()],
+  ] as const)(
+    "what runs from a fade to the user's own key stays as it was, cut on the %s",
+    (side, by, values) => {
+      const keys = [
+        ...[0, 1].map((at) => key(at * SECOND, at, { id: `tavo-anim-in-${at}-fade-in` })),
+        key(5 * SECOND, 0.2),
+        ...[9, 10].map((at) => key(at * SECOND, 10 - at, { id: `tavo-anim-out-${at - 9}-fade-out` })),
+      ];
+      const clip = { ...picture('A', 0, 10), animations: { opacity: { keys } } };
+      const [trimmed] = trim(scene(row('main', clip)), ['A'], side, by).main.elements;
+      const channel = trimmed?.animations?.opacity as LeafChannel;
+      const from = side === 'left' ? 0 : 5;
+      values.forEach((value, index) => {
+        const time = (from + index) * SECOND;
+        expect(getChannelValueAtTime({ channel, time, fallbackValue: 1 })).toBeCloseTo(value);
+      });
+    },
+  );
+
   test('random trims never make clips overlap', () => {
     const random = randomNumbers(7);
     let current = scene(
