@@ -150,23 +150,27 @@ test('a question is asked though another tool is chosen right after it', async (
   await expect.poll(() => libraryOf(page, 'modality=text')).toHaveLength(1);
 });
 
+/** Whatever is ordered runs until it is told to fail. */
+async function holdFailingJob(page: Page): Promise<() => void> {
+  let state = 'running';
+  const reply = (route: Route) => route.fulfill({ json: { job_id: 'j', state, error: '점검 중이에요.' } });
+  await page.route(/\/api\/generate\/jobs(\/j)?$/, reply);
+  return () => {
+    state = 'failed';
+  };
+}
+
 test.each(['text', 'image'])(
   'a first %s that failed while its page was away has its words back',
   async (tool) => {
     const { page, frame, send } = await openTool(tool);
     if (tool === 'image') await frame.getByText('샘플 · 이미지', { exact: true }).click();
-    await page.route('**/api/generate/jobs', (route) =>
-      route.fulfill({ json: { job_id: 'j', state: 'running' } }),
-    );
-    let state = 'running';
-    await page.route('**/api/generate/jobs/j', (route) =>
-      route.fulfill({ json: { job_id: 'j', state, error: '점검 중이에요.' } }),
-    );
+    const fail = await holdFailingJob(page);
     await Promise.all([page.waitForResponse('**/api/generate/jobs'), send('안녕')]);
     await page.getByRole('link', { name: '메시지' }).click();
     await page.waitForURL('**/mail');
     await frame.getByRole('button', { name: '새 채팅' }).focus();
-    state = 'failed';
+    fail();
     const note = page.getByRole('status').getByRole('listitem');
     await note.filter({ hasText: '실패: 점검 중이에요.' }).waitFor();
     expect(await frame.locator(':focus').getAttribute('aria-label')).toBe('새 채팅');
@@ -175,6 +179,28 @@ test.each(['text', 'image'])(
     expect(await frame.getByRole('textbox', { name: '프롬프트' }).inputValue()).toBe('안녕');
   },
 );
+
+test('a first question that failed while its user was signed out has its words back', async () => {
+  const { page, frame, send } = await openTool('text');
+  const { user_id } = await (await page.request.get('/api/auth/me')).json();
+  const prompt = frame.getByRole('textbox', { name: '프롬프트' });
+  const fail = await holdFailingJob(page);
+  await Promise.all([page.waitForResponse('**/api/generate/jobs'), send('안녕')]);
+  await press(page, '＋ 새로 만들기');
+  await expect.poll(() => prompt.inputValue()).toBe('');
+  await press(page, '로그아웃');
+  await page.getByRole('textbox', { name: '아이디' }).fill(user_id);
+  await page.getByLabel('비밀번호').first().fill('a long password');
+  await page.keyboard.press('Enter');
+  await prompt.waitFor();
+  fail();
+  await page.waitForResponse(
+    async (answer) => answer.url().endsWith('/j') && /failed/.test(await answer.text()),
+  );
+  await press(page, '＋ 새로 만들기');
+  await frame.getByText('실패: 점검 중이에요.').waitFor();
+  expect(await prompt.inputValue()).toBe('안녕');
+});
 
 test('what no list has yet is a press away, and a job also when its page has gone', async () => {
   const { page, frame, send } = await openTool('text');

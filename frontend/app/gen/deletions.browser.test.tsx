@@ -86,3 +86,16 @@ test('a library loses what is deleted in another window', async () => {
   await removeWhole({ session_id: 's_a' });
   await expect.poll(() => tiles.elements().map((tile) => tile.ariaLabel)).toEqual(['그림 2']);
 });
+
+test('a library also loses what another computer had deleted before', async () => {
+  openWorkspace('embed=library', {
+    ...catalog({}),
+    'GET /generations': ({ path }) =>
+      path.includes('session_id=s_a') ? [] : [libraryItem(1, { session_id: 's_a' })],
+    'GET /generations/folders': () => [],
+  });
+  const tile = page.getByRole('article');
+  await page.getByRole('button', { name: '삭제' }).click();
+  await page.getByRole('button', { name: '확인' }).click();
+  await expect.poll(() => tile.elements()).toEqual([]);
+});

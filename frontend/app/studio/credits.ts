@@ -1,8 +1,21 @@
 import { useEffect, useState } from 'react';
 import { studioApi, type User } from '../../lib/api/index.ts';
 
-/** Raised in the host's window whenever credits may have changed; lists of results reload then too. */
-export const CREDIT_EVENT = 'st:credit';
+const CREDIT_EVENT = 'st:credit';
+let isRaised = false;
+
+/**
+ * To be called whenever credits may have changed; lists of results reload then too. When a job ends, several say so at
+ * once: a single reload follows.
+ */
+export function raiseCreditEvent(): void {
+  if (isRaised) return;
+  isRaised = true;
+  setTimeout(() => {
+    isRaised = false;
+    dispatchEvent(new Event(CREDIT_EVENT));
+  }, 50);
+}
 
 export function useCreditEvent(onChange: () => void): void {
   useEffect(() => {

@@ -1,10 +1,10 @@
 import { bringHome } from '../../lib/runs/bring-home.ts';
 import { hasOtherOrders, isUnderWay, openOrders } from '../../lib/runs/orders.ts';
-import { CREDIT_EVENT } from './credits.ts';
+import { raiseCreditEvent } from './credits.ts';
 
 // The lists show the jobs of other windows, too.
 addEventListener('storage', (event) => {
-  if (hasOtherOrders(event)) dispatchEvent(new Event(CREDIT_EVENT));
+  if (hasOtherOrders(event)) raiseCreditEvent();
 });
 
 const followed = new Set<string>();
@@ -17,7 +17,7 @@ export function followOrders(): void {
     followed.add(key);
     const end = () => {
       followed.delete(key);
-      dispatchEvent(new Event(CREDIT_EVENT));
+      raiseCreditEvent();
     };
     bringHome(order)
       .then(({ home }) => home)

@@ -3,7 +3,7 @@ import { Redirect, useLocation, useRouter } from 'wouter';
 import { useHistoryState } from 'wouter/use-browser-location';
 import { buildOpenUrl } from '../../lib/host/open-request.ts';
 import { findTool } from '../../lib/host/tools.ts';
-import { CREDIT_EVENT } from './credits.ts';
+import { raiseCreditEvent } from './credits.ts';
 import { type Entry, type OpenPage, openPages, showPage } from './frames.ts';
 import { followOrders } from './orders.ts';
 import { UnfinishedPages } from './rail.tsx';
@@ -46,7 +46,7 @@ export function ToolPage({ id, userId }: { id: string; userId: string }) {
       if (!sender || origin !== location.origin) return;
       const isShown = !sender.frame.inert;
       if (!isShown) redraw(); // the rail and the notes show what it says
-      if (data?.type === 'qd:credit') dispatchEvent(new Event(CREDIT_EVENT));
+      if (data?.type === 'qd:credit') raiseCreditEvent();
       if (data?.type === 'qd:dirty') {
         sender.isDirty = data.dirty === true;
         sender.words = String(data.words ?? '');

@@ -58,7 +58,7 @@ export const restorableParams = (stored: Params | undefined): Params =>
 /** Whether `now` holds something that was neither there `before` nor is one of `others`. */
 export const hasNews = (before: Params, now: Params, others: readonly unknown[]): boolean =>
   Object.entries(now).some(([key, value]) =>
-    [value].flat().some((one) => ![before[key], ...others].flat().includes(one)),
+    [value].flat().some((one) => ![before[key]].flat().includes(one) && !others.includes(one)),
   );
 
 /** The params without the choices that the model doesn't offer. */

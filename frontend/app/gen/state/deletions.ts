@@ -22,7 +22,7 @@ export function hearDeletions(take: (deletion: Deletion) => void): () => void {
   return () => hearing.close();
 }
 
-const tellItems = (items: readonly Generation[]) =>
+export const tellItems = (items: readonly Generation[]) =>
   tell({
     ids: new Set(items.map(({ id }) => id)),
     urls: new Set(items.flatMap(({ modality, outputs }) => (modality === 'text' ? [] : outputs))),

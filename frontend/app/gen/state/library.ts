@@ -23,7 +23,7 @@ import {
   runIdOf,
   sessionsOf,
 } from '../rules/tiles.ts';
-import { hearDeletions, removeItem, removeWhole } from './deletions.ts';
+import { hearDeletions, removeItem, removeWhole, tellItems } from './deletions.ts';
 import { reuseGeneration } from './start.ts';
 
 const PAGE = 24;
@@ -170,6 +170,8 @@ export async function deleteTile(tile: LibraryTile): Promise<void> {
     const count = (await Promise.all(wholes.map(listWhole))).flat().length;
     if (!(await confirmDialog(deleteQuestion(tile, count), { danger: true }))) return;
     await (wholes.length > 0 ? Promise.all(wholes.map(removeWhole)) : removeItem(tile));
+    // What had been deleted before, from another computer, is shown here still.
+    tellItems(library().items?.filter((item) => belongsTo(tile, item)) ?? []);
   });
   deleting.delete(tile.key);
 }

@@ -178,13 +178,15 @@ async function openRequest(request: PageRequest, orders: readonly Order[]) {
 /** Where the first job has failed, and its page has gone, the next new one of its kind has the question back, and why. */
 async function takeUpLostSession(orders: readonly Order[]): Promise<void> {
   const { models } = workspace();
-  // The pages of this Studio have theirs.
-  const { timeOrigin } = (frameElement?.ownerDocument.defaultView ?? window).performance;
+  // The pages beside this one have theirs.
+  const beside = [...(frameElement?.parentElement?.querySelectorAll('iframe') ?? [])];
+  const openedAt = (page?: Window | null) => page?.performance.timeOrigin ?? Number.POSITIVE_INFINITY;
+  const oldest = Math.min(
+    ...beside.map((frame) => openedAt(frame.contentDocument?.defaultView)),
+    openedAt(window),
+  );
   const isLost = (order: Order) =>
-    order.at < timeOrigin &&
-    !isUnderWay(order) &&
-    !order.made &&
-    models.some(({ id }) => id === order.model_id);
+    order.at < oldest && !isUnderWay(order) && !order.made && models.some(({ id }) => id === order.model_id);
   const lost = orders.findLast(isLost);
   if (!lost?.session_id) return;
   const items = await studioApi

@@ -1,7 +1,9 @@
 /** Several clips that are dragged sideways: they keep their rows and distances, and go as far as they can together. */
+import { byStartThenId } from '../elements/order.ts';
 import { isHeardWith } from '../elements/source-audio.ts';
 import type { TrackElement } from '../elements/types.ts';
 import { getDisplayTracks } from '../project/scene-tracks.ts';
+import { getElementEnd } from '../project/tracks.ts';
 import type { SceneTracks, TimelineTrack } from '../project/types.ts';
 import type { MediaTime } from '../time/types.ts';
 import type { MoveGroupMember, PlannedMove } from './move.ts';
@@ -39,6 +41,17 @@ function findPush(clips: readonly Span[], gaps: ReturnType<typeof findGaps>): Me
   }
 }
 
+/** The clips that are the sound of a film. A long film has thousands: each is compared only with those beside it. */
+function findSounds(films: readonly TrackElement[], clips: readonly TrackElement[]): TrackElement[] {
+  const left = films.toSorted((a, b) => b.startTime - a.startTime);
+  return clips.toSorted(byStartThenId).filter((clip) => {
+    const isOver = (film?: TrackElement) => film !== undefined && getElementEnd(film) <= clip.startTime;
+    while (isOver(left.at(-1))) left.pop();
+    const after = left.findLastIndex(({ startTime }) => startTime >= getElementEnd(clip));
+    return left.slice(after + 1).some((film) => isHeardWith(film, clip));
+  });
+}
+
 /** Pushes later clips of the main track on, and their separated sounds with them; null if these have no room. */
 function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: MediaTime): Place | null {
   const { members = [], neighbors = [] } = rows.find(({ track }) => track === main) ?? {};
@@ -47,15 +60,14 @@ function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: Me
   const { timeOffset, duration } = first;
   const { start } = planRippleInsert({ wanted: wanted + timeOffset, duration, neighbors });
   const anchorStart = start - timeOffset;
-  const films = neighbors.filter(({ startTime }) => startTime >= start);
-  const push = findPush(films, findGaps(spansAt(members, anchorStart)));
+  const followers = neighbors.filter(({ startTime }) => startTime >= start);
+  const push = findPush(followers, findGaps(spansAt(members, anchorStart)));
+  const films = push > 0 ? followers : [];
   // A sound that was fitted to the lips may reach into the next film.
   const isLater = ({ startTime, duration }: TrackElement) => startTime + duration / 2 >= start;
-  const isPushed = (one: TrackElement) =>
-    push > 0 && isLater(one) && films.some((film) => film === one || isHeardWith(film, one));
 
   const settled = rows.map(({ track, members, neighbors }) => {
-    const pushed = new Set(neighbors.filter(isPushed));
+    const pushed = new Set(track === main ? films : findSounds(films, neighbors.filter(isLater)));
     const staying = neighbors.filter((one) => !pushed.has(one));
     const aside = [...pushed].map((one) => ({ ...one, startTime: one.startTime + push }));
     return { track, members, staying, aside };
@@ -80,8 +92,11 @@ function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: Me
 function stepBack(rows: readonly Row[], present: MediaTime, wanted: MediaTime): MediaTime {
   let nearest = wanted;
   for (const { members, neighbors } of rows) {
+    const gaps = findGaps(neighbors);
     for (const { timeOffset, duration } of members) {
-      const starts = candidateStarts({ start: nearest + timeOffset, duration, neighbors });
+      const start = nearest + timeOffset;
+      if (fitsGap(gaps, { startTime: start, duration })) continue;
+      const starts = candidateStarts({ start, duration, neighbors });
       const isOnTheWay = (start: MediaTime) => (start - present) * (start - nearest) <= 0;
       nearest = starts.map((start) => start - timeOffset).find(isOnTheWay) ?? present;
     }
