@@ -10,7 +10,7 @@ export function builtSchool() {
   execFileSync(process.execPath, ['tools/build.mjs', 'frontend'], {
     env: { ...process.env, NODE_ENV: 'production' },
   });
-  const port = Number(process.env.TAVO_TEST_PORT) || 43117;
+  const port = Number(process.env.TAVO_TEST_PORT) || 31117;
   return school({ port, publicOrigin: `http://127.0.0.1:${port}`, pagesFolder: 'frontend/out' });
 }
 

@@ -17,8 +17,11 @@ declare module 'vitest' {
 /** With it, tests make accounts of their own. */
 export const SIGNUP_CODE = 'e2e';
 
-/** Beside the usual address, so that tests never meet an application that is in use. The service takes the next port. */
-const PORT = Number(process.env.TAVO_TEST_PORT) || 43117;
+/**
+ * Beside the usual address, so that tests never meet an application that is in use, and below those that the system gives
+ * to outgoing connections. The service takes the next port.
+ */
+const PORT = Number(process.env.TAVO_TEST_PORT) || 31117;
 const LONGEST_START_MS = 180_000;
 
 /** Starts the application as `npm start` does, with data of its own, and one browser for all end-to-end files. */
