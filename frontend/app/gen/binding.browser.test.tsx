@@ -135,6 +135,24 @@ test("a run's chat replaces the page's own, unless it is only that one cut short
   await expect.element(page.getByText(long, { exact: true })).toBeVisible();
 });
 
+test('a chat that is deleted in a step does not come back from its run', async () => {
+  const answers: Answers = {
+    'DELETE /generations/session/wr_a_n1': () => ({}),
+    'POST /workflows/runs/r_a/chat': ({ body }) => {
+      const { node_id, msgs } = body as { node_id: string; msgs: [] };
+      return Object.assign(run, { chats: { [node_id]: { at: 6, msgs } } });
+    },
+  };
+  const chats: WorkflowRun['chats'] = { n1: { at: 5, msgs: [{ role: 'assistant', content: '비밀' }] } };
+  const { run, close } = openStep('step=0', { chats }, answers);
+  await page.getByTitle('이 대화 삭제').click();
+  await button('확인').click();
+  await expect.element(page.getByText('대화를 시작해보세요')).toBeVisible();
+  close();
+  openStep('step=0', run, answers);
+  await expect.element(page.getByText('대화를 시작해보세요')).toBeVisible();
+});
+
 test.each([
   ['wr_a_n1', ['답']],
   ['wr_later_n1', []],
