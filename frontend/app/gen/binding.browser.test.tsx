@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import type { Workflow, WorkflowNode, WorkflowRun } from '../../lib/api/index.ts';
 import { openOrders } from '../../lib/runs/orders.ts';
 import type { Answers } from '../../testing/service.ts';
+import { addQuery } from '../../testing/view.tsx';
 import { doneJob, libraryItem, openWorkspace } from '../../testing/workspace.tsx';
 import { useWorkspace } from './state/workspace.ts';
 
@@ -133,6 +134,49 @@ test("a run's chat replaces the page's own, unless it is only that one cut short
   run.chats = chatWith(7, long.slice(0, 1500));
   dispatchEvent(new Event('focus'));
   await expect.element(page.getByText(long, { exact: true })).toBeVisible();
+});
+
+test("a node's window that is loaded anew finds the chat of an earlier round again, until it is deleted", async () => {
+  const session_id = 'wr_old_n1';
+  const item = libraryItem(1, {
+    modality: 'text',
+    session_id,
+    prompt: '사용자: 질문',
+    outputs: ['그때의 답'],
+  });
+  const query = `step=0&rsid=${session_id}`;
+  const { asked, told } = openStep(
+    query,
+    { mode: 'canvas' },
+    { 'GET /generations': ({ path }) => (path.includes(session_id) ? [item] : []) },
+  );
+  addQuery(`wf=u1&rid=r_a&${query}`);
+  await expect.element(page.getByText('그때의 답')).toBeVisible();
+  expect(told().findLast(({ type }) => type === 'qd:place')).toMatchObject({
+    rsid: session_id,
+    runId: 'r_a',
+  });
+  await page.getByTitle('이 대화 삭제').click();
+  await button('확인').click();
+  await expect.poll(() => asked.map(([name]) => name)).toContain(`DELETE /generations/session/${session_id}`);
+});
+
+test('a chat that is deleted in a step does not come back from its run', async () => {
+  const answers: Answers = {
+    'DELETE /generations/session/wr_a_n1': () => ({}),
+    'POST /workflows/runs/r_a/chat': ({ body }) => {
+      const { node_id, msgs } = body as { node_id: string; msgs: [] };
+      return Object.assign(run, { chats: { [node_id]: { at: 6, msgs } } });
+    },
+  };
+  const chats: WorkflowRun['chats'] = { n1: { at: 5, msgs: [{ role: 'assistant', content: '비밀' }] } };
+  const { run, close } = openStep('step=0', { chats }, answers);
+  await page.getByTitle('이 대화 삭제').click();
+  await button('확인').click();
+  await expect.element(page.getByText('대화를 시작해보세요')).toBeVisible();
+  close();
+  openStep('step=0', run, answers);
+  await expect.element(page.getByText('대화를 시작해보세요')).toBeVisible();
 });
 
 test.each([

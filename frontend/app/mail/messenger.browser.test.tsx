@@ -162,3 +162,17 @@ test('a group is made in the order chosen, also when its name is cancelled', asy
   await expect.element(page.getByRole('heading', { name: 'park' })).toBeVisible();
   expect(asked).toContainEqual(['POST /messages/rooms', { user_ids: ['choi', 'boss'], name: '' }]);
 });
+
+test('what was half-written in a group is not asked about once the group was left', async () => {
+  await open({
+    'GET /messages/rooms': () => [room(1, 'lee'), { ...room(2, 'park'), kind: 'group' }],
+    'POST /messages/rooms/2/leave': () => ({}),
+  });
+  await button('park').click();
+  await field.fill('반쯤');
+  const mayClose = () => dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(mayClose()).toBe(false);
+  await button('나가기').click();
+  await button('확인').click();
+  await expect.poll(mayClose).toBe(true);
+});

@@ -172,6 +172,7 @@ export async function leaveRoom(roomId: number): Promise<void> {
   if (!(await confirmDialog('이 방에서 나갈까요? 대화 내용은 다시 볼 수 없어요.'))) return;
   await attempt('나가지 못했어요', async () => {
     await studioApi.leaveRoom(roomId);
+    setDraft(roomId, '');
     if (state().roomId === roomId) openRoom(undefined);
     await loadRooms();
   });

@@ -4,6 +4,8 @@ import { tellHost } from '../../../lib/host/messages.ts';
 import { isPutAway } from '../../../lib/host/sending.ts';
 import { renameSession } from '../../../lib/library/titles.ts';
 import { listWhole } from '../../../lib/library/whole.ts';
+import { saveNodeChat } from '../../../lib/runs/chats.ts';
+import { parseNodeSessionId, runOfTag } from '../../../lib/runs/ids.ts';
 import { withoutPictures } from '../rules/models.ts';
 import { type Deletion, withoutDeleted } from '../rules/results.ts';
 import { boundSession } from './binding.ts';
@@ -28,6 +30,14 @@ export const tellItems = (items: readonly Generation[]) =>
     urls: new Set(items.flatMap(({ modality, outputs }) => (modality === 'text' ? [] : outputs))),
   });
 
+/** A run keeps the chats of its nodes, and would give them back to the next page. */
+async function forgetChats(sessions: readonly string[]): Promise<void> {
+  for (const session of new Set(sessions)) {
+    const { run, node } = parseNodeSessionId(session) ?? {};
+    if (run && node) await saveNodeChat(runOfTag(run), node, []);
+  }
+}
+
 /** A session, or a run by its tag. */
 export async function removeWhole(of: Parameters<typeof listWhole>[0]): Promise<void> {
   const items = await listWhole(of);
@@ -36,6 +46,7 @@ export async function removeWhole(of: Parameters<typeof listWhole>[0]): Promise<
     await studioApi.deleteSessionGenerations(of.session_id);
     renameSession(of.session_id, '');
   }
+  await forgetChats('run' in of ? items.map(({ session_id }) => session_id) : [of.session_id]);
   tellItems(items);
 }
 

@@ -14,9 +14,12 @@ function titleOf({ session, messages, results }: Workspace): string {
   return givenTitle(session) || oneLine(words).slice(0, 24);
 }
 
-/** The session once it has begun, and while it holds something. */
-const sessionIn = (state: Workspace): string =>
-  isBusy(state) || state.stored.length + state.results.length > 0 ? state.session : '';
+/** The session once it has begun, and while it holds something. Before, a node's window goes on from an earlier chat. */
+export function sessionIn(state: Workspace): string {
+  if (isBusy(state) || state.stored.length + state.results.length > 0) return state.session;
+  const { rid, rsid = '' } = Object.fromEntries(new URLSearchParams(location.search));
+  return rid && state.messages.length > 0 ? rsid : '';
+}
 
 /** The address follows, so that a reload, the way back and the list of sessions lead here. */
 export function tellPlace(state: Workspace): void {

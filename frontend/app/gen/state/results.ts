@@ -7,6 +7,7 @@ import { accepts, feedPicture, restorableParams } from '../rules/models.ts';
 import { downloadName, type ResultItem } from '../rules/results.ts';
 import { boundSession } from './binding.ts';
 import { removeOutput, removeWhole } from './deletions.ts';
+import { sessionIn } from './host.ts';
 import { change, focusPrompt, isBusy, selectModel, showError, workspace } from './workspace.ts';
 
 export function restoreSettings(made: Pick<ResultItem, 'model_id' | 'prompt' | 'params'>): void {
@@ -64,7 +65,8 @@ export async function deleteCurrentSession(): Promise<void> {
   const { session, tab } = workspace();
   if (!session || isBusy(workspace())) return;
   const question = `${tab === 'text' ? '이 대화를' : '이 세션 기록을 모두'} 삭제할까요? 복구할 수 없어요.`;
-  if (!(await deleteAfterAsking(question, () => removeWhole({ session_id: session })))) return;
+  const remove = () => removeWhole({ session_id: sessionIn(workspace()) || session });
+  if (!(await deleteAfterAsking(question, remove))) return;
   change({
     session: boundSession(),
     lastPrompt: '',
