@@ -23,6 +23,8 @@ test('a session that ends takes no work along, and the next user sees nothing of
   await frame.getByRole('dialog').getByRole('textbox').fill('포스터');
   await page.keyboard.press('Enter');
   await frame.getByText('내 워크플로우로 저장했습니다').waitFor();
+  // The list has been read anew: else that would find the session ended, before the tool does.
+  await page.getByRole('link', { name: '포스터' }).waitFor();
 
   await page.context().clearCookies();
   await page.getByRole('link', { name: '파일 도구' }).click();
