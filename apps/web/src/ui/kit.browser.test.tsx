@@ -97,6 +97,9 @@ test('pressing a toast leaves an open dialog open; pressing beside the dialog cl
     </>,
   );
   toast.error('저장하지 못했어요', { action: { label: '다시', onClick: retry }, duration: 60_000 });
+  // It slides in: what is pressed before it stands still may be released beside the button.
+  const sliding = () => document.querySelector('[data-sonner-toast][data-mounted=true]')?.getAnimations();
+  await expect.poll(sliding).toEqual([]);
   await button('다시').click();
   await waitFor(() => expect(retry).toHaveBeenCalledOnce());
   expect(closed).not.toHaveBeenCalled();
