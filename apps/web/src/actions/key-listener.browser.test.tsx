@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { show } from '../../testing/view.tsx';
+import { registerCanceller } from '../lib/cancel-registry.ts';
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '../ui/select.tsx';
 import { Slider } from '../ui/slider.tsx';
 import type { ActionId } from './actions.ts';
@@ -130,6 +131,13 @@ test('a key that makes its field give the focus away goes no further', async () 
   );
   await userEvent.keyboard('{Tab}12{Enter}');
   expect([document.activeElement, called]).toEqual([document.body, []]);
+});
+
+test('Escape gives a drag up while Shift is held', async () => {
+  const cancel = vi.fn();
+  onTestFinished(registerCanceller({ fn: cancel }));
+  await userEvent.keyboard('{Shift>}{Escape}{Escape}{/Shift}');
+  expect(cancel).toHaveBeenCalledOnce();
 });
 
 test('nothing happens while a dialog is open', async () => {

@@ -1,4 +1,4 @@
-import { runEscapeFallbacks } from '../lib/cancel-registry.ts';
+import { cancelInteraction, runEscapeFallbacks } from '../lib/cancel-registry.ts';
 import { isComposing, isTyping } from '../lib/dom.ts';
 import type { ActionId } from './actions.ts';
 import { invokeAction } from './bus.ts';
@@ -36,6 +36,8 @@ export function listenForShortcuts({ canPaste }: { canPaste: () => boolean }): (
     if (isTyping()) return;
     // The key itself, whatever it is bound to, and not its repeats: a fallback may remove something.
     if (key === 'escape' && !event.repeat && runEscapeFallbacks()) return event.preventDefault();
+    // Shift is held to drag past the snap points.
+    if (key === 'shift+escape' && cancelInteraction()) return event.preventDefault();
     const action = key && keybindings.get(key);
     if (!action) return;
     // Without clips to paste the browser goes on to its own paste, which can bring files.
