@@ -18,7 +18,7 @@ const NODES: WorkflowNode[] = [
 /** The chat as the first step of a run that the fake service keeps. */
 function openStep(query: string, start: Partial<WorkflowRun>, answers: Answers = {}) {
   const run = { wf: 'u1', done: 0, outputs: {}, ...start };
-  const opened = openWorkspace(`embed=text&wf=u1&rid=r_a&${query}`, {
+  const opened = openWorkspace(`${query}&embed=text&wf=u1&rid=r_a`, {
     'GET /models': () => ({ models: [{ id: 'chat', name: 'chat', capabilities: ['prompt', 'images'] }] }),
     'GET /workflows/u1': () => ({ id: 'u1', name: '항구', graph: { nodes: NODES } }),
     'GET /workflows/runs/r_a': () => run,
@@ -136,30 +136,34 @@ test("a run's chat replaces the page's own, unless it is only that one cut short
   await expect.element(page.getByText(long, { exact: true })).toBeVisible();
 });
 
-test("a node's window that is loaded anew finds the chat of an earlier round again, until it is deleted", async () => {
-  const session_id = 'wr_old_n1';
-  const item = libraryItem(1, {
-    modality: 'text',
-    session_id,
-    prompt: '사용자: 질문',
-    outputs: ['그때의 답'],
-  });
-  const query = `step=0&rsid=${session_id}`;
-  const { asked, told } = openStep(
-    query,
-    { mode: 'canvas' },
-    { 'GET /generations': ({ path }) => (path.includes(session_id) ? [item] : []) },
-  );
-  addQuery(`wf=u1&rid=r_a&${query}`);
-  await expect.element(page.getByText('그때의 답')).toBeVisible();
-  expect(told().findLast(({ type }) => type === 'qd:place')).toMatchObject({
-    rsid: session_id,
-    runId: 'r_a',
-  });
-  await page.getByTitle('이 대화 삭제').click();
-  await button('확인').click();
-  await expect.poll(() => asked.map(([name]) => name)).toContain(`DELETE /generations/session/${session_id}`);
-});
+test.each([
+  ['text', 'n1', { prompt: '사용자: 질문', outputs: ['그때의 답'] }, () => page.getByText('그때의 답')],
+  ['image', 'n3', { prompt: '그때의 그림' }, () => page.getByAltText('그때의 그림')],
+])(
+  "a node's window that is loaded anew finds the %s of an earlier round again, until it is deleted",
+  async (modality, node, made, shown) => {
+    const session_id = `wr_old_${node}`;
+    const item = libraryItem(1, { modality, session_id, ...made });
+    const step = NODES.findIndex(({ id }) => id === node);
+    const query = `embed=${modality}&wf=u1&rid=r_a&step=${step}&rsid=${session_id}`;
+    const { asked, told } = openStep(
+      query,
+      { mode: 'canvas' },
+      { 'GET /generations': ({ path }) => (path.includes(session_id) ? [item] : []) },
+    );
+    addQuery(query);
+    await expect.element(shown()).toBeVisible();
+    expect(told().findLast(({ type }) => type === 'qd:place')).toMatchObject({
+      rsid: session_id,
+      runId: 'r_a',
+    });
+    await page.getByTitle(/^이 (대화|세션의)/).click();
+    await button('확인').click();
+    await expect
+      .poll(() => asked.map(([name]) => name))
+      .toContain(`DELETE /generations/session/${session_id}`);
+  },
+);
 
 test('a chat that is deleted in a step does not come back from its run', async () => {
   const answers: Answers = {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { wait } from '../../lib/api/request.ts';
 import { givenTitle } from '../../lib/library/titles.ts';
 import { type Answers, later } from '../../testing/service.ts';
 import {
@@ -128,6 +129,24 @@ test('a question follows those of another window, and brings back none that was 
   await send('셋');
   await expect.poll(jobs).toHaveLength(1);
   expect(jobs()[0]?.params.prompt).toBe(turn(3, '둘', '다른 창', '셋').prompt);
+});
+
+test('whoever comes back to a chat sees what another window has asked, but nothing takes a draft away', async () => {
+  const items = [turn(1, '하나')];
+  const { asked } = await openChat({ 'GET /generations': () => items }, '&rsid=s_a');
+  await expect.poll(questions).toEqual(['하나']);
+  items.push(turn(2, '하나', '둘'));
+  dispatchEvent(new Event('focus'));
+  await expect.poll(questions).toEqual(['하나', '둘']);
+
+  items.push(turn(3, '하나', '둘', '셋'));
+  await box.fill('반쯤');
+  const before = asked.length;
+  dispatchEvent(new Event('focus'));
+  await expect.poll(() => asked.length).toBeGreaterThan(before);
+  await wait(100);
+  expect(questions()).toEqual(['하나', '둘']);
+  await expect.element(box).toHaveValue('반쯤');
 });
 
 test('an answer that a page before had asked for arrives, and the chat goes on from it', async () => {

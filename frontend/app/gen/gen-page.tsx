@@ -7,6 +7,7 @@ import { type PageRequest, readRequest } from './rules/request.ts';
 import { takeFiles } from './state/attach.ts';
 import { followDeletions } from './state/deletions.ts';
 import { followPrice } from './state/estimate.ts';
+import { followSession } from './state/following.ts';
 import { talkToHost } from './state/host.ts';
 import { startWorkspace } from './state/start.ts';
 import { useWorkspace } from './state/workspace.ts';
@@ -29,6 +30,7 @@ function Workspace({ request }: { request: PageRequest }) {
   useEffect(followPrice, []);
   useEffect(takeFiles, []);
   useEffect(followDeletions, []);
+  useEffect(followSession, []);
   useEffect(() => {
     void startWorkspace(request);
   }, [request]);

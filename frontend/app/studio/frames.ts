@@ -68,21 +68,27 @@ function subjectOf({ tool, place }: Pick<OpenPage, 'tool' | 'place'>): string | 
 export const isSending = ({ frame }: OpenPage) =>
   Boolean(frame.contentDocument?.querySelector(':root[data-sending]:not(:has(.dlg))'));
 
-/** Whether something would be lost with a page, or looked for in vain: a first job, or a run that waits for its user. */
-const isUnfinished = (page: OpenPage) =>
-  page.isDirty ||
-  isSending(page) ||
-  (!page.isPassed && namesIn(page.place).has('step')) ||
-  openOrders().some((order) => isUnderWay(order) && order.session_id === subjectOf(page));
+/** Whether it holds what its user has yet to send, or a run that waits for them. */
+const isWaiting = (page: OpenPage) =>
+  page.isDirty || isSending(page) || (!page.isPassed && namesIn(page.place).has('step'));
 
-/** Pages out of sight, and jobs whose page has gone: a list has a session only once it has a result. */
-export function unfinishedIn(tool: string): Pick<OpenPage, 'id' | 'place' | 'words' | 'isDirty'>[] {
-  const isPageless = (order: Order) =>
-    order.tool === tool && isUnderWay(order) && !pages.some((page) => subjectOf(page) === order.session_id);
+/** Whether something would be lost with a page, or looked for in vain. */
+const isUnfinished = (page: OpenPage) =>
+  isWaiting(page) || openOrders().some((order) => isUnderWay(order) && order.session_id === subjectOf(page));
+
+/** Pages out of sight, and sessions with a job that are not `listed`: a list has them only once they have a result. */
+export function unfinishedIn(
+  tool: string,
+  listed: readonly unknown[] = [],
+): Pick<OpenPage, 'id' | 'place' | 'words' | 'isDirty'>[] {
+  const pagesThere = openPages().filter((page) => !page.frame.inert || isWaiting(page));
+  const known = [...listed, ...pagesThere.map(subjectOf)];
+  const isNews = (order: Order) =>
+    order.tool === tool && isUnderWay(order) && !known.includes(order.session_id);
   return [
-    ...openPages().filter((page) => page.tool === tool && page.frame.inert && isUnfinished(page)),
+    ...pagesThere.filter((page) => page.tool === tool && page.frame.inert),
     ...openOrders()
-      .filter(isPageless)
+      .filter(isNews)
       .map(({ idempotency_key: id, session_id = '', params }) => ({
         id,
         place: `/studio/${tool}?rsid=${session_id}`,

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser';
 import { owner } from '../../lib/account/owner.ts';
 import { wait } from '../../lib/api/request.ts';
+import { forgetOrder, keepOrder } from '../../lib/runs/orders.ts';
 import { serve } from '../../testing/service.ts';
 import { show } from '../../testing/view.tsx';
 import { StudioLayout } from './layout.tsx';
@@ -102,6 +103,22 @@ test('files that were chosen for a conversion are a press away when another one 
   await page.getByRole('button', { name: '✏️ 가.pdf' }).click();
   await expect.poll(() => shown()?.URL).not.toContain('src=');
   await expect.element(page.getByRole('button', { name: '✏️' })).not.toBeInTheDocument();
+});
+
+test('a job of another window has a row of its own only while the list lacks its session', async () => {
+  for (const [session_id, prompt] of [['s_a', '바다'] as const, ['s_b', '산'] as const]) {
+    const job = { model_id: 'paint', params: { prompt }, session_id, workflow_id: '', tool: 'image' };
+    const order = { ...job, idempotency_key: session_id, owner: 'kim', at: Date.now(), job_id: 'j' };
+    keepOrder(order);
+    onTestFinished(() => forgetOrder(order));
+  }
+  open('/studio/image', {
+    'GET /generations': () => [{ id: 1, session_id: 's_a', prompt: '바다' }],
+    'GET /generate/jobs/j': () => ({ job_id: 'j', state: 'running' }),
+  });
+  await expect.element(page.getByRole('link', { name: '바다' })).toBeVisible();
+  await expect.element(page.getByRole('button', { name: '⏳ 산' })).toBeVisible();
+  await expect.element(page.getByRole('button', { name: '⏳ 바다' })).not.toBeInTheDocument();
 });
 
 test('a library that has become another tool is named after it', async () => {

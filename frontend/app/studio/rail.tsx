@@ -36,13 +36,15 @@ export interface RailProps {
   /** Without a page, a new one. */
   onOpen: (page?: Pick<OpenPage, 'id' | 'place'>) => void;
   state: Rows;
+  /** The sessions in the list. */
+  listed?: readonly string[] | undefined;
   empty: string;
   children: ReactNode;
 }
 
-export const UnfinishedPages = ({ tool, onOpen }: Pick<RailProps, 'tool' | 'onOpen'>) => (
+export const UnfinishedPages = ({ tool, listed, onOpen }: Pick<RailProps, 'tool' | 'listed' | 'onOpen'>) => (
   <div className="flex max-h-1/2 shrink-0 flex-col overflow-y-auto empty:hidden">
-    {unfinishedIn(tool).map((page) => (
+    {unfinishedIn(tool, listed).map((page) => (
       <button
         key={page.id}
         className="btn shrink-0 justify-start px-2"
@@ -58,7 +60,8 @@ export const UnfinishedPages = ({ tool, onOpen }: Pick<RailProps, 'tool' | 'onOp
   </div>
 );
 
-export function Rail({ tool, label, onOpen, state: { rows, error, reload }, empty, children }: RailProps) {
+export function Rail({ tool, label, onOpen, state, listed, empty, children }: RailProps) {
+  const { rows, error, reload } = state;
   return (
     <aside
       className="flex w-56 shrink-0 flex-col gap-2 border-r border-line bg-panel p-2 max-sm:hidden"
@@ -67,7 +70,7 @@ export function Rail({ tool, label, onOpen, state: { rows, error, reload }, empt
       <button className="btn border border-line" type="button" onClick={() => onOpen()}>
         ＋ 새로 만들기
       </button>
-      <UnfinishedPages tool={tool} onOpen={onOpen} />
+      <UnfinishedPages tool={tool} listed={listed} onOpen={onOpen} />
       {error && (
         <div className="flex flex-col items-start gap-1 p-2">
           <p className="text-soft" role="alert">

@@ -22,7 +22,14 @@ export function SessionRail({ tool, session, reuse, onOpen }: SessionRailProps) 
   };
 
   return (
-    <Rail tool={tool} label="이전 작업" onOpen={onOpen} state={state} empty="이전 작업이 없어요">
+    <Rail
+      tool={tool}
+      label="이전 작업"
+      onOpen={onOpen}
+      state={state}
+      listed={state.rows?.map(({ session_id }) => session_id)}
+      empty="이전 작업이 없어요"
+    >
       {state.rows?.map((row) => {
         const active = row.session_id ? row.session_id === session : String(row.id) === reuse;
         const query = row.session_id

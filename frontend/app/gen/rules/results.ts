@@ -1,9 +1,13 @@
 import type { Generation } from '../../../lib/api/index.ts';
 import type { Params } from './models.ts';
 
-/** One call's results. Of one made in this frame, `prompt` is what was typed; what was sent is in `params`. */
+/**
+ * One call's results. Of one made in this frame, `prompt` is what was typed; what was sent is in `params`, and its session
+ * is the frame's.
+ */
 export type ResultRecord = Pick<Generation, 'modality' | 'model_id' | 'prompt' | 'params' | 'outputs'> & {
   id: number | undefined;
+  session_id?: string;
 };
 
 /** One output, as a tile shows it. */

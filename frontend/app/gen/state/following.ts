@@ -1,13 +1,13 @@
-/** What other pages do for the node whose window this is. */
+/** What other pages do for the session that is shown, and for the node whose window this is. */
 import type { WorkflowNode } from '../../../lib/api/index.ts';
 import { isCutFrom } from '../../../lib/runs/chats.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { followRun } from '../../../lib/runs/run-store.ts';
-import { chatIn, type RunBinding, useBinding } from './binding.ts';
+import { boundSession, chatIn, type RunBinding, useBinding } from './binding.ts';
 import { chatFrom } from './chat.ts';
-import { sessionWork } from './start.ts';
-import { change, isBusy, workspace } from './workspace.ts';
+import { restoreSession, sessionWork } from './start.ts';
+import { change, hasUnsent, isBusy, workspace } from './workspace.ts';
 
 const { getState: bound, setState: changeBound } = useBinding;
 
@@ -39,3 +39,19 @@ export const followCanvas = ({ runId, node }: RunBinding) =>
     if (bound().sent === before) changeBound({ sent: sentIn(run, node) });
     await takeChat(run, node);
   });
+
+/** Whoever comes back sees what another window has made in the session since. Gives what ends it. */
+export function followSession(): () => void {
+  const onFocus = async () => {
+    const { ready, session, tab, stored, messages, results } = workspace();
+    if (!ready || !session || boundSession()) return;
+    const { items = [] } = (await sessionWork(session, tab).catch(() => undefined)) ?? {};
+    const known = [...stored, ...results.map(({ id }) => id)];
+    const isNew = items.some(({ id, modality }) => modality === tab && !known.includes(id));
+    const now = workspace();
+    const isAsBefore = now.messages === messages && now.results === results && now.session === session;
+    if (isNew && isAsBefore && !isBusy(now) && !hasUnsent(now)) restoreSession(session, items);
+  };
+  addEventListener('focus', onFocus);
+  return () => removeEventListener('focus', onFocus);
+}

@@ -14,11 +14,13 @@ function titleOf({ session, messages, results }: Workspace): string {
   return givenTitle(session) || oneLine(words).slice(0, 24);
 }
 
-/** The session once it has begun, and while it holds something. Before, a node's window goes on from an earlier chat. */
+/** The session once it has begun, and while it holds something. Before, a node's window goes on from an earlier one. */
 export function sessionIn(state: Workspace): string {
-  if (isBusy(state) || state.stored.length + state.results.length > 0) return state.session;
+  const { session, stored, messages, results } = state;
+  if (isBusy(state) || stored.length > 0) return session;
+  if (results.length > 0) return session && (results.at(-1)?.session_id || session);
   const { rid, rsid = '' } = Object.fromEntries(new URLSearchParams(location.search));
-  return rid && state.messages.length > 0 ? rsid : '';
+  return rid && messages.length > 0 ? rsid : '';
 }
 
 /** The address follows, so that a reload, the way back and the list of sessions lead here. */

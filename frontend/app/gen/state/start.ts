@@ -92,7 +92,7 @@ function selectMade({ model_id, params }: Pick<Generation, 'model_id' | 'params'
   return model;
 }
 
-function restoreSession(session: string, items: readonly Generation[]): void {
+export function restoreSession(session: string, items: readonly Generation[]): void {
   const { tab, model } = workspace();
   const results = items.filter(({ modality }) => modality === tab);
   if (tab === 'text') {
