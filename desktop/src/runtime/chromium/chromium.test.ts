@@ -63,7 +63,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     loadFailed: ({ description }) => events.push(`failed ${description}`),
     rendererGone: (reason) => events.push(`gone ${reason}`),
     unresponsive: () => events.push('unresponsive'),
-    mayOpen: (url) => url === allowedPopUp || !events.push(`open ${url}`),
+    mayOpen: (url) => [allowedPopUp, `${local}/aside`].includes(url) || !events.push(`open ${url}`),
     mayNavigate: (url) => url.startsWith(local) || !events.push(`navigate ${url}`),
     unloadQuestion: {
       type: 'question',
@@ -74,7 +74,10 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
       defaultButton: 0,
     },
     mayClose: () => !!events.push('close') && mayClose,
-    closed: () => events.push('closed'),
+    closed() {
+      events.push('closed');
+      runtime.destroyWindows();
+    },
   };
   let runtime: DesktopRuntime;
   let window: AppWindow;
@@ -286,6 +289,16 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
   test('a quit waits for the page as often as it is asked for, and keeps its cookies and storage for the next start', async () => {
     await open('/work');
     await run(`document.cookie = 'kept=1; Max-Age=600'; localStorage.setItem('kept', '2')`);
+    const opening = page.context().waitForEvent('page');
+    await run(`void open('/aside', '_blank', 'noreferrer,popup')`);
+    const aside = await opening;
+    await aside.waitForURL('**/aside');
+    await aside.evaluate(() =>
+      addEventListener('pagehide', () => {
+        for (const end = performance.now() + 200; performance.now() < end; ); // a large project takes a while
+        localStorage.setItem('late', '3');
+      }),
+    );
     await makeDirty();
     const boxes = desktop.boxes().length;
     const interrupt = () => process.emit('SIGINT');
@@ -299,7 +312,8 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     runtime = start();
     await openWindow();
     await open('/again');
-    expect(await page.evaluate('document.cookie + localStorage.kept')).toContain('kept=12');
+    const kept = await page.evaluate('document.cookie + localStorage.kept + localStorage.late');
+    expect(kept).toContain('kept=123');
 
     await begin('/download');
     await begin('/silent');
