@@ -16,8 +16,8 @@ const PERMISSIONS: Protocol.Browser.PermissionType[] = [
   'notifications',
 ];
 const HAND_OVER_MS = 5000;
-/** A pop-up that hangs keeps nobody from quitting. */
-const POP_UP_MS = 2000;
+/** A page that has to go begins to store its last edits; the end of Chromium would cut that off. */
+export const STORING_MS = 2000;
 const FIRST_REQUEST_MS = 1000;
 
 export interface BrowserOptions {
@@ -175,8 +175,7 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
     },
     /** Ends Chromium in order: cookies and the pages' storage are written. */
     async close(): Promise<void> {
-      const closings = [...popUps].map((popUp) => new Promise<void>((resolve) => (popUp.gone = resolve)));
-      await Promise.race([Promise.all(closings), wait(POP_UP_MS)]); // they may have edits to store
+      if (popUps.size > 0) await wait(STORING_MS);
       browser.tell('Browser.close');
       await chromium.ended;
     },

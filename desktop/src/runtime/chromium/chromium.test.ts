@@ -286,19 +286,35 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     await openWindow();
   });
 
-  test('a quit waits for the page as often as it is asked for, and keeps its cookies and storage for the next start', async () => {
-    await open('/work');
-    await run(`document.cookie = 'kept=1; Max-Age=600'; localStorage.setItem('kept', '2')`);
+  test('what pages store late, as on a busy disk, outlives a quit that is confirmed at once', async () => {
+    await open('/late');
     const opening = page.context().waitForEvent('page');
     await run(`void open('/aside', '_blank', 'noreferrer,popup')`);
     const aside = await opening;
     await aside.waitForURL('**/aside');
     await aside.evaluate(() =>
       addEventListener('pagehide', () => {
-        for (const end = performance.now() + 200; performance.now() < end; ); // a large project takes a while
-        localStorage.setItem('late', '3');
+        for (const end = performance.now() + 200; performance.now() < end; );
+        localStorage.setItem('aside', '2');
       }),
     );
+    await makeDirty();
+    await run(
+      `addEventListener('beforeunload', () => setTimeout(() => localStorage.setItem('main', '1'), 800))`,
+    );
+    desktop.press(0);
+    runtime.quit();
+    await becomes(() => exited.mock.calls.length, 1);
+    exited.mockClear();
+    runtime = start();
+    await openWindow();
+    await open('/again');
+    expect(await page.evaluate('localStorage.main + localStorage.aside')).toBe('12');
+  });
+
+  test('a quit waits for the page as often as it is asked for, and keeps its cookies and storage for the next start', async () => {
+    await open('/work');
+    await run(`document.cookie = 'kept=1; Max-Age=600'; localStorage.setItem('kept', '2')`);
     await makeDirty();
     const boxes = desktop.boxes().length;
     const interrupt = () => process.emit('SIGINT');
@@ -312,8 +328,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     runtime = start();
     await openWindow();
     await open('/again');
-    const kept = await page.evaluate('document.cookie + localStorage.kept + localStorage.late');
-    expect(kept).toContain('kept=123');
+    expect(await page.evaluate('document.cookie + localStorage.kept')).toContain('kept=12');
 
     await begin('/download');
     await begin('/silent');
