@@ -245,6 +245,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
   test('requests of the shell carry the cookies of the window', async () => {
     await open('/cookie');
     await run(`document.cookie = 'own=1'`);
+    await becomes(async () => (await page.context().cookies(local)).length, 1); // on a busy machine it takes a moment
     const answer = await runtime.fetch(`${local}/cookies`);
     expect([answer.status, await text(answer.body)]).toEqual([200, 'own=1']);
     expect(await text((await runtime.fetch(`${local}/cookies`)).body)).toContain('seen=1');
