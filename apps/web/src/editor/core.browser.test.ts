@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { imageFile } from '../../testing/scenes.ts';
+import { isPageHeld } from '../lib/hold-page.ts';
 import { buildElementFromMedia } from '../model/elements/builders.ts';
 import { EditorCore } from './core.ts';
 
@@ -10,10 +11,12 @@ test('a project with media survives, also a removal that was taken back', async 
     context.fillStyle = 'red';
     context.fillRect(0, 0, 64, 36);
   });
-  const asset = await first.media.addMediaAsset({
+  const adding = first.media.addMediaAsset({
     projectId: id,
     asset: { name: 'red.png', type: 'image', file, url: URL.createObjectURL(file), width: 64, height: 36 },
   });
+  expect(isPageHeld()).toBe(true);
+  const asset = await adding;
   const element = buildElementFromMedia({
     mediaId: asset?.id ?? '',
     mediaType: 'image',
@@ -25,7 +28,9 @@ test('a project with media survives, also a removal that was taken back', async 
   first.timeline.insertElement({ element, placement: { mode: 'auto' } });
   first.media.removeMediaAsset({ projectId: id, id: asset.id });
   expect(first.timeline.getTotalDuration()).toBe(0);
+  await expect.poll(isPageHeld).toBe(false);
   first.command.undo();
+  expect(isPageHeld()).toBe(true);
   expect(await first.project.prepareExit()).toBe(true);
   first.project.closeProject();
 

@@ -43,8 +43,15 @@ function describe(error: unknown): string {
   return messageOf(error, 'Please try again');
 }
 
+/** A clip is stored sooner than its medium, which is lost if the page goes before it is stored too. */
+const storage: EditorServices['storage'] = {
+  ...storageService,
+  saveMediaAsset: (input) => holdPage(() => storageService.saveMediaAsset(input)),
+  recallMediaAsset: (input) => holdPage(() => storageService.recallMediaAsset(input)),
+};
+
 export const browserServices: EditorServices = {
-  storage: storageService,
+  storage,
   videoCache,
   waveformCache,
   clock: displayClock,

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import { noteDownload } from '../downloads.ts';
 import { type Session, startChromium } from './pipe.ts';
@@ -15,6 +16,8 @@ const PERMISSIONS: Protocol.Browser.PermissionType[] = [
   'notifications',
 ];
 const HAND_OVER_MS = 5000;
+/** A page that has to go begins to store its last edits; the end of Chromium would cut that off. */
+export const STORING_MS = 2000;
 const FIRST_REQUEST_MS = 1000;
 
 export interface BrowserOptions {
@@ -172,6 +175,7 @@ export function startBrowser({ program, flags, origin, hasDisplay, mayOpen }: Br
     },
     /** Ends Chromium in order: cookies and the pages' storage are written. */
     async close(): Promise<void> {
+      if (popUps.size > 0) await wait(STORING_MS);
       browser.tell('Browser.close');
       await chromium.ended;
     },

@@ -63,7 +63,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     loadFailed: ({ description }) => events.push(`failed ${description}`),
     rendererGone: (reason) => events.push(`gone ${reason}`),
     unresponsive: () => events.push('unresponsive'),
-    mayOpen: (url) => url === allowedPopUp || !events.push(`open ${url}`),
+    mayOpen: (url) => [allowedPopUp, `${local}/aside`].includes(url) || !events.push(`open ${url}`),
     mayNavigate: (url) => url.startsWith(local) || !events.push(`navigate ${url}`),
     unloadQuestion: {
       type: 'question',
@@ -74,7 +74,10 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
       defaultButton: 0,
     },
     mayClose: () => !!events.push('close') && mayClose,
-    closed: () => events.push('closed'),
+    closed() {
+      events.push('closed');
+      runtime.destroyWindows();
+    },
   };
   let runtime: DesktopRuntime;
   let window: AppWindow;
@@ -242,6 +245,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
   test('requests of the shell carry the cookies of the window', async () => {
     await open('/cookie');
     await run(`document.cookie = 'own=1'`);
+    await becomes(async () => (await page.context().cookies(local)).length, 1); // on a busy machine it takes a moment
     const answer = await runtime.fetch(`${local}/cookies`);
     expect([answer.status, await text(answer.body)]).toEqual([200, 'own=1']);
     expect(await text((await runtime.fetch(`${local}/cookies`)).body)).toContain('seen=1');
@@ -281,6 +285,32 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
     window.destroy();
     await becomes(states, ['arrived', 'failed']);
     await openWindow();
+  });
+
+  test('what pages store late, as on a busy disk, outlives a quit that is confirmed at once', async () => {
+    await open('/late');
+    const opening = page.context().waitForEvent('page');
+    await run(`void open('/aside', '_blank', 'noreferrer,popup')`);
+    const aside = await opening;
+    await aside.waitForURL('**/aside');
+    await aside.evaluate(() =>
+      addEventListener('pagehide', () => {
+        for (const end = performance.now() + 200; performance.now() < end; );
+        localStorage.setItem('aside', '2');
+      }),
+    );
+    await makeDirty();
+    await run(
+      `addEventListener('beforeunload', () => setTimeout(() => localStorage.setItem('main', '1'), 800))`,
+    );
+    desktop.press(0);
+    runtime.quit();
+    await becomes(() => exited.mock.calls.length, 1);
+    exited.mockClear();
+    runtime = start();
+    await openWindow();
+    await open('/again');
+    expect(await page.evaluate('localStorage.main + localStorage.aside')).toBe('12');
   });
 
   test('a quit waits for the page as often as it is asked for, and keeps its cookies and storage for the next start', async () => {

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { Life } from '../life.ts';
 import { fileProtection } from '../protection.ts';
 import type { DesktopRuntime, WindowHooks } from '../types.ts';
-import { type Browser, startBrowser } from './browser.ts';
+import { type Browser, STORING_MS, startBrowser } from './browser.ts';
 import { fetchWithCookies } from './cookies.ts';
 import { dialogs } from './dialogs.ts';
 import type { Session } from './pipe.ts';
@@ -15,9 +15,6 @@ import { registerScheme } from './scheme.ts';
 import { becomeSingleInstance } from './single-instance.ts';
 import { createTray } from './tray.ts';
 import { ChromiumWindow } from './window.ts';
-
-/** A page that is asked to go begins to store its last edits. */
-const STORING_MS = 2000;
 
 export interface ChromiumOptions {
   /** The Chromium on this machine. */
@@ -111,11 +108,14 @@ export function chromiumRuntime({
         target,
         hooks,
         patienceMs,
-        // Without a display nobody answers: whoever ends the application would wait for ever.
-        askToUnload: async (asked) =>
-          hasDisplay || !life.isQuitting
-            ? (await dialogs.showMessage(hooks.unloadQuestion, asked)) === 0
-            : wait(STORING_MS, true),
+        askToUnload: async (asked) => {
+          const stored = life.isQuitting && wait(STORING_MS);
+          // Without a display nobody answers: whoever ends the application would wait for ever.
+          const isAsked = hasDisplay || !life.isQuitting;
+          if (isAsked && (await dialogs.showMessage(hooks.unloadQuestion, asked)) !== 0) return false;
+          await stored;
+          return true;
+        },
         closed: () => life.windowClosed(window),
       });
       life.windows.add(window);
