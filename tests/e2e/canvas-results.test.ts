@@ -268,6 +268,7 @@ test('who signs in next pays for nothing that was asked for before', async () =>
   await page.route('**/api/generate/jobs', () => {}, { times: 1 }); // a line that is lost
   await page.goto('/studio/image?prompt=바다');
   await Promise.all([page.waitForRequest('**/api/generate/jobs'), button('▷').click()]);
+  page.removeAllListeners('response'); // without a session, the answer is 401
   await page.getByRole('button', { name: '로그아웃' }).click();
   await page.getByRole('button', { name: '나가기' }).click();
   await page.getByLabel('비밀번호').waitFor();

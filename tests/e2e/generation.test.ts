@@ -188,6 +188,7 @@ test('a first question that failed while its user was signed out has its words b
   await Promise.all([page.waitForResponse('**/api/generate/jobs'), send('안녕')]);
   await press(page, '＋ 새로 만들기');
   await expect.poll(() => prompt.inputValue()).toBe('');
+  page.removeAllListeners('response'); // without a session, the answer is 401
   await press(page, '로그아웃');
   await page.getByRole('textbox', { name: '아이디' }).fill(user_id);
   await page.getByLabel('비밀번호').first().fill('a long password');
