@@ -195,9 +195,7 @@ test('a first question that failed while its user was signed out has its words b
   await page.keyboard.press('Enter');
   await prompt.waitFor();
   fail();
-  await page.waitForResponse(
-    async (answer) => answer.url().endsWith('/j') && /failed/.test(await answer.text()),
-  );
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('점검 중이에요.');
   await press(page, '＋ 새로 만들기');
   await frame.getByText('실패: 점검 중이에요.').waitFor();
   expect(await prompt.inputValue()).toBe('안녕');
