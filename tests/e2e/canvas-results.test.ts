@@ -143,7 +143,9 @@ test('a whole run begins though its first tool is left before it has opened', as
   await button('▷ 전체 실행').click();
   await button('확인').click();
   await page.waitForURL('**/image?*');
-  await page.route('**/api/auth/me', (route) => route.abort(), { times: 8 }); // the line is lost for a moment
+  const left = page.waitForURL('**/mail');
+  // The line is lost for a moment.
+  await page.route('**/api/auth/me', (route) => left.then(() => route.abort()), { times: 8 });
   await page.getByRole('link', { name: '메시지' }).click();
   await expect.poll(() => jobs.length).toBe(1);
 });
