@@ -29,7 +29,8 @@ export class Visitor {
     const response = await fetch(this.origin + address.replace(PUBLIC_ORIGIN, ''), {
       redirect: 'manual',
       ...init,
-      headers: { cookie: this.cookie, ...headers },
+      // The service lets go of an idle line, just as a test that has stood still to make a film would use it again.
+      headers: { cookie: this.cookie, connection: 'close', ...headers },
     });
     this.cookie = response.headers.get('set-cookie')?.split(';')[0] ?? this.cookie;
     return response;

@@ -115,7 +115,7 @@ test.each([92, 284])('walk %i through the Canvas loses no result and pays for no
       await expect
         .poll(() => canvas.card(node).locator('img').getAttribute('src'), { message: steps.join(', ') })
         .toBe(value);
-    expect(await library(), steps.join(', ')).toHaveLength(ordered);
+    await expect.poll(library, { message: steps.join(', ') }).toHaveLength(ordered);
     expect(await user.read('/credits/balance')).toEqual({ balance: 1000 - PICTURE_CREDITS * ordered });
   }
 });

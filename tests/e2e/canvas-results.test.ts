@@ -18,11 +18,21 @@ test('who is back before a film is done gets it onto its card without paying aga
   await expect.poll(done).toEqual(['n1']);
   await expect.poll(async () => Object.keys((await workflow(wf)).outputs ?? {})).toEqual(['n1']);
   expect([jobs.length, Object.keys((await runs(wf))[0]?.outputs ?? {})]).toEqual([1, ['n1']]);
-  expect(await openOrders(page)).toEqual([]);
+  await expect.poll(() => openOrders(page)).toEqual([]);
 });
 
 const slowDown = (page: Page) =>
   page.route('**/api/**', (route) => setTimeout(() => route.continue().catch(() => {}), 300));
+
+/** From now on, the service hears nothing of this page until the given function is called. */
+async function holdLine(page: Page): Promise<() => void> {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route('**/api/**', (route) => released.then(() => route.continue()).catch(() => {}));
+  return release;
+}
 
 test('a run that another tool is chosen right after goes on, and is found again by who comes back', async () => {
   const { page, open, button, sees, jobs } = await canvasUser();
@@ -39,7 +49,7 @@ test('a run that another tool is chosen right after goes on, and is found again 
 test('a run that has yet to be ordered is seen, too, by who opens its workflow by another address', async () => {
   const { page, frame, open, button, sees, jobs } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '바다' });
-  await slowDown(page);
+  const release = await holdLine(page);
   await button('▷ 실행').click();
   await page.getByRole('link', { name: '라이브러리' }).click();
   await page.waitForURL('**/library');
@@ -50,6 +60,7 @@ test('a run that has yet to be ordered is seen, too, by who opens its workflow b
     dispatchEvent(new MessageEvent('message', { source: library ?? null, origin: location.origin, data }));
   }, wf);
   await frame.getByRole('button', { name: '실행 중…' }).waitFor();
+  release();
   await sees('n1 노드 실행 완료');
   expect(jobs).toHaveLength(1);
 });
@@ -99,9 +110,11 @@ test('a whole run that another tool is chosen right after says that it has not b
   await open({ id: 'n1', type: 'image', prompt: '바다' });
   await button('▷ 전체 실행').click();
   await button('확인').waitFor();
-  await slowDown(page);
+  const release = await holdLine(page);
   await button('확인').click();
   await page.getByRole('link', { name: '메시지' }).click();
+  await page.waitForURL('**/mail');
+  release();
   await page.getByText('다른 도구를 열어서 여기서 멈췄어요').waitFor();
   expect(jobs).toEqual([]);
 });
@@ -112,9 +125,11 @@ test('a whole run can go on after its next step was asked for and another tool c
   await button('▷ 전체 실행').click();
   await button('확인').click();
   await frame.getByAltText('산').first().waitFor();
-  await slowDown(page);
+  const release = await holdLine(page);
   await button('다음 단계 · 이미지 →').click();
   await page.getByRole('link', { name: '메시지' }).click();
+  await page.waitForURL('**/mail');
+  release();
   await page.getByText('다른 도구를 열어서 여기서 멈췄어요').waitFor();
   await page.keyboard.press('Escape');
   await page.goBack();
@@ -128,7 +143,9 @@ test('a whole run begins though its first tool is left before it has opened', as
   await button('▷ 전체 실행').click();
   await button('확인').click();
   await page.waitForURL('**/image?*');
-  await page.route('**/api/auth/me', (route) => route.abort(), { times: 8 }); // the line is lost for a moment
+  const left = page.waitForURL('**/mail');
+  // The line is lost for a moment.
+  await page.route('**/api/auth/me', (route) => left.then(() => route.abort()), { times: 8 });
   await page.getByRole('link', { name: '메시지' }).click();
   await expect.poll(() => jobs.length).toBe(1);
 });
@@ -253,10 +270,12 @@ test('who leaves while a job is ordered, which then fails at once, is told so', 
   const { page, open, card, button } = await canvasUser();
   await open({ id: 'n1', type: 'image', prompt: '산' });
   const failed = { json: { job_id: 'j', state: 'failed', error: '점검 중이에요.' } };
-  await slowDown(page);
+  const release = await holdLine(page);
   await page.route('**/api/generate/jobs', (route) => route.fulfill(failed));
   await button('▷ 실행').click();
   await page.getByRole('link', { name: '메시지' }).click();
+  await page.waitForURL('**/mail');
+  release();
   await page.getByText('실행 실패: 점검 중이에요.').waitFor();
   await page.keyboard.press('Escape');
   await page.goBack();
@@ -268,6 +287,7 @@ test('who signs in next pays for nothing that was asked for before', async () =>
   await page.route('**/api/generate/jobs', () => {}, { times: 1 }); // a line that is lost
   await page.goto('/studio/image?prompt=바다');
   await Promise.all([page.waitForRequest('**/api/generate/jobs'), button('▷').click()]);
+  page.removeAllListeners('response'); // without a session, the answer is 401
   await page.getByRole('button', { name: '로그아웃' }).click();
   await page.getByRole('button', { name: '나가기' }).click();
   await page.getByLabel('비밀번호').waitFor();

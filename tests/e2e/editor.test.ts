@@ -98,8 +98,7 @@ test('a film with a picture, a title and sound is exported by mouse alone', asyn
   await openExport();
   await dialog.getByRole('checkbox', { name: /편집기 미디어/ }).click();
   const downloading = page.waitForEvent('download');
-  await startExport();
-  await expect.poll(() => dialog.getByText(/^[1-9]\d?%$/).count()).toBe(1);
+  await Promise.all([dialog.getByText(/^[1-9]\d?%$/).waitFor(), startExport()]);
   const download = await downloading;
   expect(download.suggestedFilename()).toBe('Untitled Project.mp4');
 

@@ -188,15 +188,14 @@ test('a first question that failed while its user was signed out has its words b
   await Promise.all([page.waitForResponse('**/api/generate/jobs'), send('안녕')]);
   await press(page, '＋ 새로 만들기');
   await expect.poll(() => prompt.inputValue()).toBe('');
+  page.removeAllListeners('response'); // without a session, the answer is 401
   await press(page, '로그아웃');
   await page.getByRole('textbox', { name: '아이디' }).fill(user_id);
   await page.getByLabel('비밀번호').first().fill('a long password');
   await page.keyboard.press('Enter');
   await prompt.waitFor();
   fail();
-  await page.waitForResponse(
-    async (answer) => answer.url().endsWith('/j') && /failed/.test(await answer.text()),
-  );
+  await expect.poll(() => page.evaluate(() => JSON.stringify(localStorage))).toContain('점검 중이에요.');
   await press(page, '＋ 새로 만들기');
   await frame.getByText('실패: 점검 중이에요.').waitFor();
   expect(await prompt.inputValue()).toBe('안녕');

@@ -103,8 +103,8 @@ test("only the tool in the host's frame can open another one, and only the edito
   const reload = page.waitForRequest('**/api/credits/balance');
   await say(tool, { type: 'qd:credit' });
   await reload;
-  await say(tool, request);
-  await page.waitForURL(/\/studio\/video\?prompt=sea&run=1&rk=\w+$/);
+  // The tool begins by itself, and with that its address changes again.
+  await Promise.all([page.waitForURL(/\/studio\/video\?prompt=sea&run=1&rk=\w+$/), say(tool, request)]);
   const shown = () => page.locator('iframe:visible').first().getAttribute('src');
   await expect.poll(shown).toMatch(/^\/gen\?embed=video&prompt=sea&run=1&rk=\w+$/);
 

@@ -27,6 +27,8 @@ export class Mouse {
   #place: Place = { x: 0, y: 0 };
   #pressed: Button | 'none' = 'none';
   #modifiers = 0;
+  /** In seconds; without one, an event happens as it is sent. */
+  #timestamp: number | undefined;
 
   /** Keeps Shift or Ctrl down from now on, or none. */
   async hold(key: 'Shift' | 'Control' | null): Promise<void> {
@@ -63,10 +65,13 @@ export class Mouse {
     await nextFrame();
   }
 
+  /** As short as a hand's, however long the page takes to draw in between. */
   async click(place: Place, button: Button = 'left'): Promise<void> {
     await this.moveTo(place);
+    this.#timestamp = Date.now() / 1000;
     await this.press(button);
     await this.release();
+    this.#timestamp = undefined;
   }
 
   /** Drags as a hand does: over some places between. */
@@ -84,6 +89,7 @@ export class Mouse {
       buttons: BUTTONS[this.#pressed],
       // A move without its button would end a pointer capture.
       button: this.#pressed,
+      timestamp: this.#timestamp,
       ...more,
     });
   }

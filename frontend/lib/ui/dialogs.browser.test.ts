@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { askDialog, confirmDialog, sayDialog } from './dialogs.ts';
 
@@ -54,7 +54,10 @@ test.each([
   button?.addEventListener('click', grant);
   if (keys.startsWith('7')) await userEvent.click(button as HTMLElement);
   for (const press of keys.split('|')) {
+    // On a busy machine, the next key would else be no hurried one.
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(performance.now());
     await userEvent.keyboard(press);
+    clock.mockRestore();
     await new Promise((resolve) => setTimeout(resolve, 500));
   }
   expect([open(), given]).toEqual([isOpen, ['7', '8'].slice(0, answers)]);

@@ -169,10 +169,11 @@ test('a browser killed in the middle of saves keeps the last project whole, and 
       },
       { project, saved },
     );
-    await setTimeout(100 + Math.random() * 300);
+    const before = saved;
+    await expect.poll(() => saved).toBeGreaterThan(before);
+    await setTimeout(Math.random() * 300);
     await kill();
   }
-  expect(saved).toBeGreaterThan(6);
 });
 
 test('an export that was killed leaves nothing behind, and takes nothing from another window', async () => {

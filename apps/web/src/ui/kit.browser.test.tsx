@@ -3,6 +3,7 @@ import { toast } from 'sonner';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { waitFor } from '../../../../tests/patience.ts';
+import { pressOnToast } from '../../testing/toasts.ts';
 import { show } from '../../testing/view.tsx';
 import { useKeybindingsStore } from '../actions/keybindings-store.ts';
 import { ColorPicker, type ColorPickerProps } from './color-picker.tsx';
@@ -97,10 +98,7 @@ test('pressing a toast leaves an open dialog open; pressing beside the dialog cl
     </>,
   );
   toast.error('저장하지 못했어요', { action: { label: '다시', onClick: retry }, duration: 60_000 });
-  // It slides in: what is pressed before it stands still may be released beside the button.
-  const sliding = () => document.querySelector('[data-sonner-toast][data-mounted=true]')?.getAnimations();
-  await expect.poll(sliding).toEqual([]);
-  await button('다시').click();
+  await pressOnToast('다시');
   await waitFor(() => expect(retry).toHaveBeenCalledOnce());
   expect(closed).not.toHaveBeenCalled();
   await userEvent.click(document.documentElement, { position: { x: 5, y: 5 } });
