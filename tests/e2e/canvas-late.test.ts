@@ -103,7 +103,7 @@ test('a run whose page is loaded anew before the service has answered goes on', 
   await card('n1').getByText('실행 중').waitFor();
   release();
   await expect.poll(done).toEqual(['n1']);
-  expect(new Set(jobs.map(({ idempotency_key }) => idempotency_key)).size).toBe(1);
+  expect(jobs).toHaveLength(1);
 });
 
 test('two windows wait longer each time before they store a result that the service refuses', async () => {

@@ -3,6 +3,7 @@ import { expect } from 'vitest';
 import type {
   Generation,
   GenerationJob,
+  StartJob,
   Workflow,
   WorkflowNode,
   WorkflowRun,
@@ -56,12 +57,20 @@ export async function holdJobs(page: Page) {
 export const openOrders = (page: Page) =>
   page.evaluate(() => Object.keys(localStorage).filter((key) => key.startsWith('qd_order')));
 
+/** The jobs that are ordered there from now on. One that is sent again with its key, as after a reload, is the same. */
+export function jobsOf(page: Page) {
+  const jobs: StartJob[] = [];
+  page.on('request', (request) => {
+    if (!request.url().endsWith('/api/generate/jobs')) return;
+    const job = request.postDataJSON();
+    if (!jobs.some(({ idempotency_key: key }) => key && key === job.idempotency_key)) jobs.push(job);
+  });
+  return jobs;
+}
+
 /** The moves of someone who works in the Canvas, in one window. */
 export function canvasIn(page: Page) {
-  const jobs: { session_id: string; idempotency_key: string; params: Record<string, unknown> }[] = [];
-  page.on('request', (request) => {
-    if (request.url().endsWith('/api/generate/jobs')) jobs.push(request.postDataJSON());
-  });
+  const jobs = jobsOf(page);
   const frame = page.frameLocator('iframe:visible');
   const board = frame.getByRole('region', { name: '캔버스' });
   const button = (name: string | RegExp) => frame.getByRole('button', { name, exact: true });

@@ -1,18 +1,14 @@
 import type { Page, Route } from 'playwright';
 import { expect, inject, test } from 'vitest';
 import { pdf, picture } from '../../service/testing/media.ts';
-import { holdJobs } from './canvas-user.ts';
+import { holdJobs, jobsOf } from './canvas-user.ts';
 import { press, signUp, visit } from './visitor.ts';
 
 /** A new user in a tool of the Studio, with the jobs that they start. */
 async function openTool(tool: string) {
   const page = await visit('/signup');
   await signUp(page);
-  const jobs: { model_id: string; session_id: string; save?: boolean; params: Record<string, unknown> }[] =
-    [];
-  page.on('request', (request) => {
-    if (request.url().endsWith('/api/generate/jobs')) jobs.push(request.postDataJSON());
-  });
+  const jobs = jobsOf(page);
   await page.goto(`/studio/${tool}`);
   const frame = page.frameLocator('iframe:visible');
   const send = async (text: string) => {
