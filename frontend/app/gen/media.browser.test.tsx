@@ -285,6 +285,23 @@ test('a restored session goes on from its newest picture, which can be mentioned
   expect(workspace().params.ref_images).toEqual([]);
 });
 
+test('whoever comes back to a session goes on from its newest picture, unless they have chosen otherwise', async () => {
+  const items = [libraryItem(1, { session_id: 's_a' })];
+  await open('embed=image&rsid=s_a', { 'GET /generations': () => items });
+  const comeBackTo = async (id: number) => {
+    items.push(libraryItem(id, { session_id: 's_a' }));
+    dispatchEvent(new Event('focus'));
+    await expect.element(page.getByAltText(`그림 ${id}`)).toBeVisible();
+  };
+  await comeBackTo(2);
+  expect(workspace().params.ref_images).toEqual(items[1]?.outputs);
+  await page.getByTitle('상세 옵션 열기/닫기').click();
+  await page.getByLabelText('첨부 제거').click();
+  await comeBackTo(3);
+  expect(workspace().params.ref_images).toEqual([]);
+  await expect.element(page.getByRole('region', { name: '상세 옵션' })).toBeVisible();
+});
+
 test('a restored session continues its last prompt, with a dropped picture and without a deleted one', async () => {
   const item = libraryItem(7, { session_id: 's_a', outputs: [`${PICTURE}?1`, `${PICTURE}?2`] });
   const deleted: unknown[] = [];

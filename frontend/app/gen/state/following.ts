@@ -4,10 +4,12 @@ import { isCutFrom } from '../../../lib/runs/chats.ts';
 import type { RunMirror } from '../../../lib/runs/mirrors.ts';
 import { valueAt } from '../../../lib/runs/references.ts';
 import { followRun } from '../../../lib/runs/run-store.ts';
+import { feedPicture } from '../rules/models.ts';
+import { newestOutput } from '../rules/results.ts';
 import { boundSession, chatIn, type RunBinding, useBinding } from './binding.ts';
 import { chatFrom } from './chat.ts';
 import { restoreSession, sessionWork } from './start.ts';
-import { change, hasUnsent, isBusy, workspace } from './workspace.ts';
+import { change, hasUnsent, isBusy, type Workspace, workspace } from './workspace.ts';
 
 const { getState: bound, setState: changeBound } = useBinding;
 
@@ -40,6 +42,12 @@ export const followCanvas = ({ runId, node }: RunBinding) =>
     await takeChat(run, node);
   });
 
+/** Whether the next picture is made from the newest, and not from an older one that the user has chosen, or from none. */
+const followsNewest = ({ model, params, results }: Workspace) =>
+  Object.entries(feedPicture(model, newestOutput(results)) ?? {}).every(
+    ([key, fed]) => String(params[key]) === String(fed),
+  );
+
 /** Whoever comes back sees what another window has made in the session since. Gives what ends it. */
 export function followSession(): () => void {
   const onFocus = async () => {
@@ -50,7 +58,9 @@ export function followSession(): () => void {
     const isNew = items.some(({ id, modality }) => modality === tab && !known.includes(id));
     const now = workspace();
     const isAsBefore = now.messages === messages && now.results === results && now.session === session;
-    if (isNew && isAsBefore && !isBusy(now) && !hasUnsent(now)) restoreSession(session, items);
+    if (!isNew || !isAsBefore || isBusy(now) || hasUnsent(now)) return;
+    restoreSession(session, items);
+    change({ optionsOpen: now.optionsOpen, ...(!followsNewest(now) && { params: now.params }) });
   };
   addEventListener('focus', onFocus);
   return () => removeEventListener('focus', onFocus);
