@@ -165,6 +165,33 @@ test.each([
   },
 );
 
+test("a node's window keeps the pictures of an earlier round when the newer ones are deleted", async () => {
+  const session_id = 'wr_old_n3';
+  const item = libraryItem(7, { session_id, prompt: '그때의 그림' });
+  const query = `embed=image&wf=u1&rid=r_a&step=2&rsid=${session_id}`;
+  const { asked } = openStep(
+    query,
+    { mode: 'canvas' },
+    {
+      'GET /generations': ({ path }) => (path.includes(session_id) ? [item] : []),
+      'POST /generate/jobs': () => doneJob(`${PICTURE}?new`),
+      'DELETE /generations/session/wr_a_n3': () => ({}),
+    },
+  );
+  addQuery(query);
+  await expect.element(page.getByAltText('그때의 그림')).toBeVisible();
+  await page.getByRole('textbox', { name: '프롬프트' }).fill('새 그림');
+  await button('▷').click();
+  await expect.element(page.getByAltText('새 그림')).toBeVisible();
+  await page.getByTitle(/^이 세션의/).click();
+  await button('확인').click();
+  await expect.element(page.getByAltText('새 그림')).not.toBeInTheDocument();
+  await expect.element(page.getByAltText('그때의 그림')).toBeVisible();
+  expect(asked.map(([name]) => name).filter((name) => name.startsWith('DELETE'))).toEqual([
+    'DELETE /generations/session/wr_a_n3',
+  ]);
+});
+
 test('a chat that is deleted in a step does not come back from its run', async () => {
   const answers: Answers = {
     'DELETE /generations/session/wr_a_n1': () => ({}),

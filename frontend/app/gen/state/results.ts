@@ -65,17 +65,18 @@ export async function deleteCurrentSession(): Promise<void> {
   const { session, tab } = workspace();
   if (!session || isBusy(workspace())) return;
   const question = `${tab === 'text' ? '이 대화를' : '이 세션 기록을 모두'} 삭제할까요? 복구할 수 없어요.`;
-  const remove = () => removeWhole({ session_id: sessionIn(workspace()) || session });
-  if (!(await deleteAfterAsking(question, remove))) return;
-  change({
+  const session_id = sessionIn(workspace()) || session;
+  if (!(await deleteAfterAsking(question, () => removeWhole({ session_id })))) return;
+  change(({ results }) => ({
     session: boundSession(),
     lastPrompt: '',
     messages: [],
     summary: undefined,
     stored: [],
     cleared: [],
-    results: [],
+    // A node's window also shows those of an earlier round.
+    results: results.filter((made) => made.session_id && made.session_id !== session_id),
     mediaText: undefined,
-  });
+  }));
   if (tab === 'text') tellHost({ type: 'qd:title', title: '' });
 }
