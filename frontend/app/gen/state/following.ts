@@ -8,7 +8,7 @@ import { feedPicture } from '../rules/models.ts';
 import { newestOutput } from '../rules/results.ts';
 import { boundSession, chatIn, type RunBinding, useBinding } from './binding.ts';
 import { chatFrom } from './chat.ts';
-import { restoreSession, sessionWork } from './start.ts';
+import { feedNewest, sessionWork, showSession } from './start.ts';
 import { change, hasUnsent, isBusy, type Workspace, workspace } from './workspace.ts';
 
 const { getState: bound, setState: changeBound } = useBinding;
@@ -59,8 +59,8 @@ export function followSession(): () => void {
     const now = workspace();
     const isAsBefore = now.messages === messages && now.results === results && now.session === session;
     if (!isNew || !isAsBefore || isBusy(now) || hasUnsent(now)) return;
-    restoreSession(session, items);
-    change({ optionsOpen: now.optionsOpen, ...(!followsNewest(now) && { params: now.params }) });
+    showSession(session, items);
+    if (followsNewest(now)) feedNewest();
   };
   addEventListener('focus', onFocus);
   return () => removeEventListener('focus', onFocus);

@@ -92,15 +92,17 @@ function selectMade({ model_id, params }: Pick<Generation, 'model_id' | 'params'
   return model;
 }
 
-export function restoreSession(session: string, items: readonly Generation[]): void {
-  const { tab, model } = workspace();
+/** What the library has of a session. What the user has prepared for the next job stays. */
+export function showSession(session: string, items: readonly Generation[]): void {
+  const { tab } = workspace();
   const results = items.filter(({ modality }) => modality === tab);
-  if (tab === 'text') {
-    change({ session, stored: results.map(({ id }) => id), ...chatFrom(results) });
-    return;
-  }
-  const lastPrompt = results.findLast(({ prompt }) => prompt)?.prompt ?? '';
-  change({ session, results, lastPrompt, optionsOpen: results.length === 0 });
+  if (tab === 'text') change({ session, stored: results.map(({ id }) => id), ...chatFrom(results) });
+  else change({ session, results, lastPrompt: results.findLast(({ prompt }) => prompt)?.prompt ?? '' });
+}
+
+/** The next picture is made from the newest. */
+export function feedNewest(): void {
+  const { tab, model, results } = workspace();
   if (tab === 'image') setParams(feedPicture(model, newestOutput(results)));
 }
 
@@ -115,7 +117,9 @@ async function restore({ generation, items }: Found): Promise<void> {
       setParams(accepts(model, 'ref_images') ? { ref_images: [outputs[0]] } : { init_image: outputs[0] });
     return;
   }
-  restoreSession(session_id, items ?? (await listWhole({ session_id })));
+  showSession(session_id, items ?? (await listWhole({ session_id })));
+  change(({ results }) => ({ optionsOpen: results.length === 0 }));
+  feedNewest();
 }
 
 /** A session whose first job has no result yet is on no list. */
