@@ -225,45 +225,26 @@ describe('trimming clips', () => {
   });
 
   test.each([
-    ['left', 6, [0, 0.3, 0.3, 0]],
-    ['right', -6, [0, 1, 1, 0]],
+    ['left', 6, [1, 0.3], [0, 1, 3, 4], [0, 0.3, 0.3, 0]],
+    ['right', -6, [1, 0.3], [0, 1, 3, 4], [0, 1, 1, 0]],
+    ['left', 2, [0.2, 1], [0, 1, 2, 3], [0, 0.6, 0.4, 0.2]],
+    ['right', -2, [0.2, 1], [5, 6, 7, 8], [0.2, 0.4, 0.6, 0]],
   ] as const)(
-    "fades lead to what the user's own keys show, also to those trimmed away on the %s",
-    (side, by, values) => {
+    "fades lead to what the user's own keys show: cut on the %s by %i s, keys %j",
+    (side, by, [from, to], times, values) => {
       const keys = [
         ...[0, 1].map((at) => key(at * SECOND, at, { id: `tavo-anim-in-${at}-fade-in` })),
-        key(5 * SECOND, 1),
-        key(5.5 * SECOND, 0.3),
-        ...[9, 10].map((at) => key(at * SECOND, 0.3 * (10 - at), { id: `tavo-anim-out-${at - 9}-fade-out` })),
+        key(5 * SECOND, from),
+        ...(to < 1 ? [key(5.5 * SECOND, to)] : []),
+        ...[9, 10].map((at) => key(at * SECOND, to * (10 - at), { id: `tavo-anim-out-${at - 9}-fade-out` })),
       ];
       const clip = { ...picture('A', 0, 10), animations: { opacity: { keys } } };
       const [trimmed] = trim(scene(row('main', clip)), ['A'], side, by).main.elements;
       const channel = trimmed?.animations?.opacity as LeafChannel;
-      const valueAt = (seconds: number) =>
-        getChannelValueAtTime({ channel, time: seconds * SECOND, fallbackValue: 1 });
-      expect([0, 1, 3, 4].map(valueAt)).toEqual(values);
-    },
-  );
-
-  test.each([
-    ['left', 2, [0, 0.6, 0.4, 0.2]],
-    ['right', -2, [0, 0.6, 0.4, 0.2].reverse()],
-  ] as const)(
-    "what runs from a fade to the user's own key stays as it was, cut on the %s",
-    (side, by, values) => {
-      const keys = [
-        ...[0, 1].map((at) => key(at * SECOND, at, { id: `tavo-anim-in-${at}-fade-in` })),
-        key(5 * SECOND, 0.2),
-        ...[9, 10].map((at) => key(at * SECOND, 10 - at, { id: `tavo-anim-out-${at - 9}-fade-out` })),
-      ];
-      const clip = { ...picture('A', 0, 10), animations: { opacity: { keys } } };
-      const [trimmed] = trim(scene(row('main', clip)), ['A'], side, by).main.elements;
-      const channel = trimmed?.animations?.opacity as LeafChannel;
-      const from = side === 'left' ? 0 : 5;
-      values.forEach((value, index) => {
-        const time = (from + index) * SECOND;
-        expect(getChannelValueAtTime({ channel, time, fallbackValue: 1 })).toBeCloseTo(value);
-      });
+      const shown = times.map((at) =>
+        getChannelValueAtTime({ channel, time: at * SECOND, fallbackValue: 1 }),
+      );
+      expect(shown).toEqual(values.map((value) => expect.closeTo(value, 6)));
     },
   );
 
