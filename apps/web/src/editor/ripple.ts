@@ -1,9 +1,17 @@
+import { mapShared } from '../lib/map-shared.ts';
 import { joinSpans, type Span } from '../lib/spans.ts';
+import { byStartThenId } from '../model/elements/order.ts';
 import type { TrackElement } from '../model/elements/types.ts';
-import { getDisplayTracks, mapSceneTracks, withElements } from '../model/project/scene-tracks.ts';
+import {
+  getDisplayTracks,
+  getSceneElements,
+  mapSceneTracks,
+  withElements,
+} from '../model/project/scene-tracks.ts';
 import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 import type { MediaTime } from '../model/time/types.ts';
+import { followFilms } from '../model/timeline/separated-sounds.ts';
 
 type Elements = readonly TrackElement[];
 
@@ -30,7 +38,7 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
     );
     return !present.has(id);
   };
-  return mapSceneTracks({
+  const closed = mapSceneTracks({
     tracks: after,
     update: (track) => {
       const earlier: Elements = elementsBefore.get(track.id) ?? track.elements;
@@ -42,7 +50,38 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
       );
     },
   });
+  return takeSoundsBack({ before, after, closed });
 }
+
+/** Sounds that the edit pushed on with their films go back with them, too, unless other clips are in the way. */
+function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | 'closed', SceneTracks>) {
+  const oldStarts = getStarts(before);
+  const isPushed = ({ id, startTime }: TrackElement) => startTime > (oldStarts.get(id) ?? startTime);
+  const starts = followFilms({
+    films: after.main.elements,
+    clips: after.audio.flatMap(({ elements }) => elements.filter(isPushed)),
+    newStarts: getStarts(closed),
+  });
+  return mapSceneTracks({
+    tracks: closed,
+    update: (track) => {
+      const elements = mapShared<TrackElement>(track.elements, (element) => {
+        const startTime = starts.get(element.id) ?? element.startTime;
+        return startTime === element.startTime ? element : { ...element, startTime };
+      });
+      return isFree(elements) ? withElements(track, elements) : track;
+    },
+  });
+}
+
+const getStarts = (tracks: SceneTracks) =>
+  new Map(getSceneElements({ tracks }).map(({ id, startTime }) => [id, startTime]));
+
+const isFree = (elements: Elements): boolean =>
+  elements.toSorted(byStartThenId).every((element, index, sorted) => {
+    const next = sorted[index + 1];
+    return !next || getElementEnd(element) <= next.startTime;
+  });
 
 interface Gap extends Span {
   /** The next clip that the edit itself has moved up: it and those behind it follow no more. */
