@@ -11,6 +11,7 @@ import type { DropTarget } from './drop-target.ts';
 import { moveTogether } from './move-together.ts';
 import { candidateStarts, findGaps, fitsGap, nearestTo, planRippleInsert } from './room.ts';
 import { getTrackPlacementById, type TrackPlacement } from './rows.ts';
+import { followFilms } from './separated-sounds.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
 
 export interface MoveGroupMember {
@@ -214,6 +215,35 @@ function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTim
   return { anchorStart: start - timeOffset, pushedAside, isFree };
 }
 
+/** Films that are pushed aside take their separated sounds along where these have room. */
+function pushSounds(
+  { group, tracks }: MoveQuery,
+  places: readonly Place[],
+  anchorStart: MediaTime,
+  films: readonly PlannedMove[],
+): PlannedMove[] {
+  const newStarts = new Map(films.map(({ elementId, newStartTime }) => [elementId, newStartTime]));
+  const memberIds = new Set(group.members.map(({ elementId }) => elementId));
+  return tracks.audio.flatMap((track) => {
+    const clips = track.elements.filter(({ id }) => !memberIds.has(id));
+    const starts = followFilms({ films: tracks.main.elements, clips, newStarts });
+    const arriving = places.flatMap(({ member: { elementId: id, timeOffset, duration }, ...place }) =>
+      place.track === track ? [{ id, startTime: anchorStart + timeOffset, duration }] : [],
+    );
+    // From the last to the first: one that stays holds up those before it.
+    let end = Number.POSITIVE_INFINITY;
+    return [...clips, ...arriving]
+      .toSorted((a, b) => b.startTime - a.startTime)
+      .flatMap(({ id, startTime, duration }): PlannedMove[] => {
+        const wanted = starts.get(id) ?? startTime;
+        const newStartTime = wanted + duration <= end ? wanted : startTime;
+        end = newStartTime;
+        if (newStartTime === startTime) return [];
+        return [{ sourceTrackId: track.id, targetTrackId: track.id, elementId: id, newStartTime }];
+      });
+  });
+}
+
 function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMovePlan | null {
   const places = findPlaces(query, anchorTrackId);
   if (!places) return null;
@@ -228,7 +258,10 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
   if (onMain) {
     const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted);
     const others = places.filter((place) => place !== onMain);
-    if (isFree && areFree(others, anchorStart)) return plan(anchorStart, pushedAside);
+    if (isFree && areFree(others, anchorStart)) {
+      const sounds = pushSounds(query, others, anchorStart, pushedAside);
+      return plan(anchorStart, [...pushedAside, ...sounds]);
+    }
   }
 
   const free = places
