@@ -1,6 +1,5 @@
 import { mapShared } from '../lib/map-shared.ts';
 import { joinSpans, type Span } from '../lib/spans.ts';
-import { byStartThenId } from '../model/elements/order.ts';
 import type { TrackElement } from '../model/elements/types.ts';
 import {
   getDisplayTracks,
@@ -53,35 +52,40 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
   return takeSoundsBack({ before, after, closed });
 }
 
-/** Sounds that the edit pushed on with their films go back with them, too, unless other clips are in the way. */
+/**
+ * Films that made way for others, and go back, have the sounds back that they took along. Their track is then as the edit
+ * left it; where they have no room there, its own gaps close as usual.
+ */
 function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | 'closed', SceneTracks>) {
+  if (closed.main === after.main) return closed;
   const oldStarts = getStarts(before);
+  const newStarts = getStarts(closed);
   const isPushed = ({ id, startTime }: TrackElement) => startTime > (oldStarts.get(id) ?? startTime);
-  const starts = followFilms({
-    films: after.main.elements,
-    clips: after.audio.flatMap(({ elements }) => elements.filter(isPushed)),
-    newStarts: getStarts(closed),
-  });
+  const planned = new Map(after.audio.map((track) => [track.id, track.elements]));
   return mapSceneTracks({
     tracks: closed,
     update: (track) => {
-      const elements = mapShared<TrackElement>(track.elements, (element) => {
-        const startTime = starts.get(element.id) ?? element.startTime;
-        return startTime === element.startTime ? element : { ...element, startTime };
+      const elements: Elements = planned.get(track.id) ?? [];
+      const starts = followFilms({
+        films: after.main.elements,
+        newStarts,
+        clips: elements.filter(isPushed),
+        others: elements.filter((one) => !isPushed(one)),
       });
-      return isFree(elements) ? withElements(track, elements) : track;
+      if (starts.size === 0) return track;
+      return withElements(
+        track,
+        mapShared(elements, (one) => {
+          const startTime = starts.get(one.id) ?? one.startTime;
+          return startTime === one.startTime ? one : { ...one, startTime };
+        }),
+      );
     },
   });
 }
 
 const getStarts = (tracks: SceneTracks) =>
   new Map(getSceneElements({ tracks }).map(({ id, startTime }) => [id, startTime]));
-
-const isFree = (elements: Elements): boolean =>
-  elements.toSorted(byStartThenId).every((element, index, sorted) => {
-    const next = sorted[index + 1];
-    return !next || getElementEnd(element) <= next.startTime;
-  });
 
 interface Gap extends Span {
   /** The next clip that the edit itself has moved up: it and those behind it follow no more. */

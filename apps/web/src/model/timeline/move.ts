@@ -215,32 +215,29 @@ function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTim
   return { anchorStart: start - timeOffset, pushedAside, isFree };
 }
 
-/** Films that are pushed aside take their separated sounds along where these have room. */
-function pushSounds(
+/** A film that is inserted, and those that make way for it, take their separated sounds along where these have room. */
+function moveSounds(
   { group, tracks }: MoveQuery,
+  films: readonly PlannedMove[],
   places: readonly Place[],
   anchorStart: MediaTime,
-  films: readonly PlannedMove[],
 ): PlannedMove[] {
   const newStarts = new Map(films.map(({ elementId, newStartTime }) => [elementId, newStartTime]));
   const memberIds = new Set(group.members.map(({ elementId }) => elementId));
-  return tracks.audio.flatMap((track) => {
-    const clips = track.elements.filter(({ id }) => !memberIds.has(id));
-    const starts = followFilms({ films: tracks.main.elements, clips, newStarts });
-    const arriving = places.flatMap(({ member: { elementId: id, timeOffset, duration }, ...place }) =>
-      place.track === track ? [{ id, startTime: anchorStart + timeOffset, duration }] : [],
-    );
-    // From the last to the first: one that stays holds up those before it.
-    let end = Number.POSITIVE_INFINITY;
-    return [...clips, ...arriving]
-      .toSorted((a, b) => b.startTime - a.startTime)
-      .flatMap(({ id, startTime, duration }): PlannedMove[] => {
-        const wanted = starts.get(id) ?? startTime;
-        const newStartTime = wanted + duration <= end ? wanted : startTime;
-        end = newStartTime;
-        if (newStartTime === startTime) return [];
-        return [{ sourceTrackId: track.id, targetTrackId: track.id, elementId: id, newStartTime }];
-      });
+  return tracks.audio.flatMap(({ id, elements }) => {
+    const starts = followFilms({
+      films: tracks.main.elements,
+      newStarts,
+      clips: elements.filter((one) => !memberIds.has(one.id)),
+      others: places
+        .filter(({ track }) => track.id === id)
+        .map(({ member: { timeOffset, duration } }) => ({ startTime: anchorStart + timeOffset, duration })),
+    });
+    return elements.flatMap(({ id: elementId, startTime }): PlannedMove[] => {
+      const newStartTime = starts.get(elementId) ?? startTime;
+      if (newStartTime === startTime) return [];
+      return [{ sourceTrackId: id, targetTrackId: id, elementId, newStartTime }];
+    });
   });
 }
 
@@ -259,7 +256,9 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
     const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted);
     const others = places.filter((place) => place !== onMain);
     if (isFree && areFree(others, anchorStart)) {
-      const sounds = pushSounds(query, others, anchorStart, pushedAside);
+      if (pushedAside.length === 0) return plan(anchorStart);
+      const films = [moveTo(onMain.member, onMain.track.id, anchorStart), ...pushedAside];
+      const sounds = moveSounds(query, films, others, anchorStart);
       return plan(anchorStart, [...pushedAside, ...sounds]);
     }
   }

@@ -1,9 +1,10 @@
-/** Films that make way for other clips, and come back, keep their separated sounds. */
+/** Films that are inserted between others, make way, or come back keep their separated sounds. */
 import { byStartThenId } from '../elements/order.ts';
 import { isHeardWith } from '../elements/source-audio.ts';
 import type { TrackElement } from '../elements/types.ts';
 import { getElementEnd } from '../project/tracks.ts';
 import type { MediaTime } from '../time/types.ts';
+import type { Span } from './room.ts';
 
 /** Sounds with their films. There may be thousands: each clip is compared only with the films beside it. */
 export function findSounds(
@@ -28,17 +29,26 @@ export function findSounds(
   return sounds;
 }
 
-/** Where each sound starts to stay with its film, once the films have new starts; all by their ids. */
+/** Where the clips of an audio track start to stay with their films, by their ids; nothing if they have no room there. */
 export function followFilms(input: {
   films: readonly TrackElement[];
-  clips: readonly TrackElement[];
   newStarts: ReadonlyMap<string, MediaTime>;
+  clips: readonly TrackElement[];
+  /** What else will stand on the track. */
+  others: readonly Span[];
 }): ReadonlyMap<string, MediaTime> {
-  const { films, clips, newStarts } = input;
-  return new Map(
+  const { films, newStarts, clips, others } = input;
+  const starts = new Map(
     [...findSounds(films, clips)].map(([sound, film]) => {
       const newStart = newStarts.get(film.id) ?? film.startTime;
       return [sound.id, sound.startTime + newStart - film.startTime];
     }),
   );
+  const placed = clips.map((one) => ({ ...one, startTime: starts.get(one.id) ?? one.startTime }));
+  let end: MediaTime = 0;
+  for (const span of [...placed, ...others].toSorted((a, b) => a.startTime - b.startTime)) {
+    if (span.startTime < end) return new Map();
+    end = getElementEnd(span);
+  }
+  return starts;
 }
