@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { randomNumbers } from '../../testing/editor.ts';
-import type { TrackElement, VideoElement } from '../model/elements/types.ts';
+import { film, picture, read, row, sound, soundRow } from '../../testing/timeline.ts';
+import type { ImageElement, TrackElement, VideoElement } from '../model/elements/types.ts';
 import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks, VideoTrack } from '../model/project/types.ts';
 import { closeGaps } from './ripple.ts';
@@ -227,6 +228,22 @@ describe('closing the gaps that an edit left', () => {
       ],
     );
     expect(closeGaps({ before, after })).toBe(after);
+  });
+
+  it.each([
+    ['goes back with it', 20, ['a:S 6–10', 'a:song 20–21']],
+    ['stays where another clip is in the way', 6, ['a:song 6–7', 'a:S 8–12']],
+  ])('the sound of a film that was pushed on %s', (_name, songStart, sounds) => {
+    const fields = { mediaId: 'recording', sourceType: 'upload' } as const;
+    const withFilm = (start: number, song: number, ...pictures: ImageElement[]): SceneTracks => ({
+      overlay: [],
+      main: row('main', ...pictures, film('F', start, start + 4, fields)),
+      audio: [soundRow('a', { ...sound('S', start, start + 4), ...fields }, sound('song', song, song + 1))],
+    });
+    const before = withFilm(6, 20, picture('A', 0, 4), picture('B', 4, 6));
+    const after = withFilm(8, songStart, picture('B', 0, 2), picture('A', 2, 6));
+    const closed = read(closeGaps({ before, after }));
+    expect(closed).toEqual(['main:B 0–2', 'main:A 2–6', 'main:F 6–10', ...sounds]);
   });
 
   it('never makes two clips overlap that did not', () => {

@@ -1,9 +1,16 @@
+import { mapShared } from '../lib/map-shared.ts';
 import { joinSpans, type Span } from '../lib/spans.ts';
 import type { TrackElement } from '../model/elements/types.ts';
-import { getDisplayTracks, mapSceneTracks, withElements } from '../model/project/scene-tracks.ts';
+import {
+  getDisplayTracks,
+  getSceneElements,
+  mapSceneTracks,
+  withElements,
+} from '../model/project/scene-tracks.ts';
 import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 import type { MediaTime } from '../model/time/types.ts';
+import { followFilms } from '../model/timeline/separated-sounds.ts';
 
 type Elements = readonly TrackElement[];
 
@@ -30,7 +37,7 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
     );
     return !present.has(id);
   };
-  return mapSceneTracks({
+  const closed = mapSceneTracks({
     tracks: after,
     update: (track) => {
       const earlier: Elements = elementsBefore.get(track.id) ?? track.elements;
@@ -42,7 +49,43 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
       );
     },
   });
+  return takeSoundsBack({ before, after, closed });
 }
+
+/**
+ * Films that made way for others, and go back, have the sounds back that they took along. Their track is then as the edit
+ * left it; where they have no room there, its own gaps close as usual.
+ */
+function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | 'closed', SceneTracks>) {
+  if (closed.main === after.main) return closed;
+  const oldStarts = getStarts(before);
+  const newStarts = getStarts(closed);
+  const isPushed = ({ id, startTime }: TrackElement) => startTime > (oldStarts.get(id) ?? startTime);
+  const planned = new Map(after.audio.map((track) => [track.id, track.elements]));
+  return mapSceneTracks({
+    tracks: closed,
+    update: (track) => {
+      const elements: Elements = planned.get(track.id) ?? [];
+      const starts = followFilms({
+        films: after.main.elements,
+        newStarts,
+        clips: elements.filter(isPushed),
+        others: elements.filter((one) => !isPushed(one)),
+      });
+      if (starts.size === 0) return track;
+      return withElements(
+        track,
+        mapShared(elements, (one) => {
+          const startTime = starts.get(one.id) ?? one.startTime;
+          return startTime === one.startTime ? one : { ...one, startTime };
+        }),
+      );
+    },
+  });
+}
+
+const getStarts = (tracks: SceneTracks) =>
+  new Map(getSceneElements({ tracks }).map(({ id, startTime }) => [id, startTime]));
 
 interface Gap extends Span {
   /** The next clip that the edit itself has moved up: it and those behind it follow no more. */

@@ -1,13 +1,11 @@
 /** Several clips that are dragged sideways: they keep their rows and distances, and go as far as they can together. */
-import { byStartThenId } from '../elements/order.ts';
-import { isHeardWith } from '../elements/source-audio.ts';
 import type { TrackElement } from '../elements/types.ts';
 import { getDisplayTracks } from '../project/scene-tracks.ts';
-import { getElementEnd } from '../project/tracks.ts';
 import type { SceneTracks, TimelineTrack } from '../project/types.ts';
 import type { MediaTime } from '../time/types.ts';
 import type { MoveGroupMember, PlannedMove } from './move.ts';
 import { candidateStarts, findGaps, fitsGap, planRippleInsert, type Span } from './room.ts';
+import { findSounds } from './separated-sounds.ts';
 
 /** The clips of a row: those that are dragged, and the others. */
 interface Row {
@@ -41,17 +39,6 @@ function findPush(clips: readonly Span[], gaps: ReturnType<typeof findGaps>): Me
   }
 }
 
-/** The clips that are the sound of a film. A long film has thousands: each is compared only with those beside it. */
-function findSounds(films: readonly TrackElement[], clips: readonly TrackElement[]): TrackElement[] {
-  const left = films.toSorted((a, b) => b.startTime - a.startTime);
-  return clips.toSorted(byStartThenId).filter((clip) => {
-    const isOver = (film?: TrackElement) => film !== undefined && getElementEnd(film) <= clip.startTime;
-    while (isOver(left.at(-1))) left.pop();
-    const after = left.findLastIndex(({ startTime }) => startTime >= getElementEnd(clip));
-    return left.slice(after + 1).some((film) => isHeardWith(film, clip));
-  });
-}
-
 /** Pushes later clips of the main track on, and their separated sounds with them; null if these have no room. */
 function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: MediaTime): Place | null {
   const { members = [], neighbors = [] } = rows.find(({ track }) => track === main) ?? {};
@@ -67,7 +54,7 @@ function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: Me
   const isLater = ({ startTime, duration }: TrackElement) => startTime + duration / 2 >= start;
 
   const settled = rows.map(({ track, members, neighbors }) => {
-    const pushed = new Set(track === main ? films : findSounds(films, neighbors.filter(isLater)));
+    const pushed = new Set(track === main ? films : findSounds(films, neighbors.filter(isLater)).keys());
     const staying = neighbors.filter((one) => !pushed.has(one));
     const aside = [...pushed].map((one) => ({ ...one, startTime: one.startTime + push }));
     return { track, members, staying, aside };

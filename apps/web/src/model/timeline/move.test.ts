@@ -134,7 +134,7 @@ describe('moving clips', () => {
     expect(plan && changesTracks({ plan, tracks: busy })).toBe(moved.length > 0);
   });
 
-  test('a film and its sound push others on without parting them from their sounds', () => {
+  test('films are pushed on with their sounds', () => {
     const takes = [0, 4, 8].map((from) => [from, from + 4] as const);
     const fields = { mediaId: 'recording', sourceType: 'upload' } as const;
     const films = takes.map(([from, to]) =>
@@ -149,11 +149,11 @@ describe('moving clips', () => {
     const separated = scene(row('main', ...films), {
       audio: [soundRow('a1', ...sounds.slice(0, 1)), soundRow('a2', ...sounds.slice(1))],
     });
-    const dragTo = (start: number) => {
-      const { plan } = drag(separated, ['F8', 'S8'], { start, row: 0 });
+    const dragTo = (start: number, ...ids: readonly string[]) => {
+      const { plan } = drag(separated, ids, { start, row: 0 });
       return read(carryOut(separated, plan as GroupMovePlan));
     };
-    expect(dragTo(0)).toEqual([
+    expect(dragTo(0, 'F8', 'S8')).toEqual([
       'main:F8 0–4',
       'main:F0 4–8',
       'main:F4 8–12',
@@ -161,7 +161,7 @@ describe('moving clips', () => {
       'a2:S8 0.25–4.25',
       'a2:S4 8.25–12.25',
     ]);
-    expect(dragTo(4)).toEqual([
+    expect(dragTo(4, 'F8', 'S8')).toEqual([
       'main:F0 0–4',
       'main:F8 4–8',
       'main:F4 8–12',
@@ -169,6 +169,15 @@ describe('moving clips', () => {
       'a2:S8 4.25–8.25',
       'a2:S4 8.25–12.25',
     ]);
+    expect(dragTo(5, 'F0')).toEqual([
+      'main:F0 4–8',
+      'main:F4 8–12',
+      'main:F8 12–16',
+      'a1:S0 4.25–8.25',
+      'a2:S4 8.25–12.25',
+      'a2:S8 12.25–16.25',
+    ]);
+    expect(dragTo(0, 'F8')).toEqual(dragTo(0, 'F8', 'S8'));
   });
 
   test('the nearest edge of the group snaps', () => {

@@ -11,6 +11,7 @@ import type { DropTarget } from './drop-target.ts';
 import { moveTogether } from './move-together.ts';
 import { candidateStarts, findGaps, fitsGap, nearestTo, planRippleInsert } from './room.ts';
 import { getTrackPlacementById, type TrackPlacement } from './rows.ts';
+import { followFilms } from './separated-sounds.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
 
 export interface MoveGroupMember {
@@ -214,6 +215,32 @@ function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTim
   return { anchorStart: start - timeOffset, pushedAside, isFree };
 }
 
+/** A film that is inserted, and those that make way for it, take their separated sounds along where these have room. */
+function moveSounds(
+  { group, tracks }: MoveQuery,
+  films: readonly PlannedMove[],
+  places: readonly Place[],
+  anchorStart: MediaTime,
+): PlannedMove[] {
+  const newStarts = new Map(films.map(({ elementId, newStartTime }) => [elementId, newStartTime]));
+  const memberIds = new Set(group.members.map(({ elementId }) => elementId));
+  return tracks.audio.flatMap(({ id, elements }) => {
+    const starts = followFilms({
+      films: tracks.main.elements,
+      newStarts,
+      clips: elements.filter((one) => !memberIds.has(one.id)),
+      others: places
+        .filter(({ track }) => track.id === id)
+        .map(({ member: { timeOffset, duration } }) => ({ startTime: anchorStart + timeOffset, duration })),
+    });
+    return elements.flatMap(({ id: elementId, startTime }): PlannedMove[] => {
+      const newStartTime = starts.get(elementId) ?? startTime;
+      if (newStartTime === startTime) return [];
+      return [{ sourceTrackId: id, targetTrackId: id, elementId, newStartTime }];
+    });
+  });
+}
+
 function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMovePlan | null {
   const places = findPlaces(query, anchorTrackId);
   if (!places) return null;
@@ -228,7 +255,12 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
   if (onMain) {
     const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted);
     const others = places.filter((place) => place !== onMain);
-    if (isFree && areFree(others, anchorStart)) return plan(anchorStart, pushedAside);
+    if (isFree && areFree(others, anchorStart)) {
+      if (pushedAside.length === 0) return plan(anchorStart);
+      const films = [moveTo(onMain.member, onMain.track.id, anchorStart), ...pushedAside];
+      const sounds = moveSounds(query, films, others, anchorStart);
+      return plan(anchorStart, [...pushedAside, ...sounds]);
+    }
   }
 
   const free = places
