@@ -12,6 +12,8 @@ export function turn(x: number, y: number, degrees: number): Point {
 
 export const angleOf = ({ x, y }: Point): number => (Math.atan2(y, x) * 180) / Math.PI;
 
+export const nearestRightAngle = (degrees: number): number => 90 * Math.round(degrees / 90);
+
 export const plus = (a: Point, b: Point): Point => ({ x: a.x + b.x, y: a.y + b.y });
 
 export const minus = (a: Point, b: Point): Point => ({ x: a.x - b.x, y: a.y - b.y });

@@ -79,6 +79,10 @@ const averageDifference = (a: ArrayLike<number>, b: ArrayLike<number>) =>
   Array.from(a).reduce((sum, value, index) => sum + Math.abs(value - (b[index] ?? 0)), 0) / a.length;
 
 const HALF_CLEAR = { mediaId: 'lime', params: { opacity: 0.5 } };
+const onItsSide = (scale: number) => ({
+  mediaId: 'lime',
+  params: { 'transform.rotate': 90, 'transform.scaleX': scale, 'transform.scaleY': scale },
+});
 const keyed = (path: string, ...values: number[]) => ({
   mediaId: 'lime',
   animations: { [path]: { keys: values.map((value, second) => key(second * TICKS_PER_SECOND, value)) } },
@@ -107,9 +111,12 @@ describe('a transition', () => {
     expect(frame.at(240, 90)).toEqual(near(...right));
   });
 
-  it('wipes clips of one shape along themselves', async () => {
-    const frame = await cut('wipe-left-right', { 'transform.rotate': 180, 'transform.scaleX': 0.5 })(3.75);
-    expect([frame.at(180, 90), frame.at(220, 90)]).toEqual([near(255, 0, 0), near(0, 255, 0)]);
+  it.each([
+    ['turned', { 'transform.rotate': 180 }],
+    ['mirrored', { 'transform.flipX': true }],
+  ])('wipes %s clips of one shape along themselves, from the side it names', async (_name, params) => {
+    const frame = await cut('wipe-left-right', { ...params, 'transform.scaleX': 0.5 })(3.75);
+    expect([frame.at(100, 90), frame.at(140, 90)]).toEqual([near(0, 255, 0), near(255, 0, 0)]);
   });
 
   it.each([
@@ -148,6 +155,9 @@ describe('a transition', () => {
 
   it.each([
     ['wipes the whole frame', 'wipe-left-right', {}, [0, 0, 0], [255, 0, 0]],
+    ['wipes all around a clip on its side', 'wipe-left-right', onItsSide(1), [0, 0, 0], [255, 0, 0]],
+    ['wipes a clip on its side as named', 'wipe-left-right', onItsSide(2), [0, 255, 0], [255, 0, 0]],
+    ['fades what a clip on its side leaves bare', 'zoom', onItsSide(1), [128, 0, 0], [128, 0, 0]],
     [
       'fades what a mask leaves bare',
       'dissolve',

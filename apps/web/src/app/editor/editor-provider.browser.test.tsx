@@ -171,10 +171,10 @@ test('the Studio can wait until the edits of an editor that it puts out of sight
 test('leaving the page by the back button stores and closes the project', async () => {
   const last = { save: vi.fn(), close: vi.fn() };
   vi.spyOn(storageService, 'openLastSave').mockResolvedValue(last);
-  const { close } = open('/editor');
-  await expect.element(heading).toBeVisible();
   const { project, scenes } = lab.editor;
-  const { id } = project.getActive().metadata;
+  const id = await project.createNewProject({ name: 'Mine' });
+  const { close } = open(`/editor?p=${id}`);
+  await expect.element(heading).toBeVisible();
   const disk = makeGate();
   const { saveProject } = lab.stored.storage;
   vi.spyOn(lab.stored.storage, 'saveProject').mockImplementation((input) =>

@@ -40,7 +40,7 @@ interface ProviderProps {
 
 /** Opens a project; its children are shown only while one is open. */
 export function EditorProvider(props: ProviderProps) {
-  return !useIsLeftToOthers(props.projectId) && <OpenProject {...props} />;
+  return !useIsLeftToOthers(props.projectId) && <OpenProject key={props.projectId} {...props} />;
 }
 
 /** Behind another tool of the Studio, a project is left to the window that asks for it, until this one is seen again. */

@@ -7,7 +7,7 @@ import { messageOf } from '../../lib/message-of.ts';
 import { useCommittedRef } from '../../lib/use-committed-ref.ts';
 import { loadFontAtlas } from '../../model/text/fonts.ts';
 import { gpuRenderer } from '../../render/gpu-renderer.ts';
-import { claimProject } from '../../storage/project-claim.ts';
+import { claimProject, hearWishes } from '../../storage/project-claim.ts';
 
 /** A window that is just being left or loaded anew needs a moment to let go. */
 const CLAIM_PATIENCE_MS = 1000;
@@ -80,10 +80,12 @@ export function useOpenProject(id: string): Opening {
       isCurrent = false;
       clearTimeout(patience);
       if (!isOpen()) return claim.release();
-      // It is stored before it closes.
+      // It is stored before it closes. Storage that refused may have room again by the time another window asks.
+      const ignoreWishes = hearWishes(id, () => editor.save.retry());
       const stop = editor.project.subscribe(() => {
         if (isOpen()) return;
         stop();
+        ignoreWishes();
         claim.release();
       });
     };

@@ -56,6 +56,8 @@ export class ProjectManager extends Observable {
   #isLoadingProject = false;
   /** Counts what opens or closes a project: whoever finds a newer number after a wait has been overtaken. */
   #opening = 0;
+  /** The page of the open project is gone. */
+  #isLeft = false;
   /** Writes of stored projects, one after another, so that the newest name and scenes stay. */
   #writes: Promise<unknown> = Promise.resolve();
 
@@ -73,7 +75,7 @@ export class ProjectManager extends Observable {
     const opening = ++this.#opening;
     const project = buildNewProject({ name, version: CURRENT_PROJECT_VERSION });
     try {
-      if (this.#active) await this.#storeOpenProject();
+      if (!(await this.#storeOpenProject())) this.#keepOpen();
       if (opening === this.#opening) {
         this.#open(project);
         this.#endLoad();
@@ -96,8 +98,9 @@ export class ProjectManager extends Observable {
     this.#isLoadingProject = true;
     if (!this.#isInitialized) this.#setLoading(true);
     try {
-      if (this.#active) await this.#storeOpenProject();
+      const isStored = await this.#storeOpenProject();
       if (isOvertaken()) return;
+      if (!isStored) return this.#keepOpen({ wanted: id });
       this.#close();
       await this.ensureStorageMigrations();
       const stored = await this.#readProject(id);
@@ -131,13 +134,13 @@ export class ProjectManager extends Observable {
     return this.#editor.save.flush();
   }
 
-  /** Closes the project once it is stored. False means that it could not be, and stays open. */
-  async storeAndClose(): Promise<boolean> {
-    const opening = this.#opening;
-    const isStored = await this.prepareExit();
-    // Whoever opens another project meanwhile has stored this one.
-    if (isStored && opening === this.#opening) this.closeProject();
-    return isStored;
+  /** The project's page goes. Closes it once it is stored, however long that takes, unless it is shown again before. */
+  async storeAndClose(): Promise<void> {
+    this.#opening++; // also what still loads
+    this.#endLoad();
+    this.#isLeft = true;
+    while (this.#isLeft && !(await this.prepareExit())) await this.#editor.save.untilRecovered();
+    if (this.#isLeft) this.#close();
   }
 
   /** Writes the open project. It never fails, but says whether it wrote. */
@@ -396,12 +399,17 @@ export class ProjectManager extends Observable {
     return before === this.#savedProjects ? projects : this.#readProjects();
   }
 
-  /** Before another project takes its place. Fails rather than lose changes. */
-  async #storeOpenProject(): Promise<void> {
+  /** Before another project takes its place. */
+  async #storeOpenProject(): Promise<boolean> {
     const { save } = this.#editor;
-    if (save.getIsDirty() && !(await save.flush())) {
+    return !save.getIsDirty() || save.flush();
+  }
+
+  /** Changes that can't be stored are not given up: who comes back finds them, and other projects have to wait. */
+  #keepOpen({ wanted }: { wanted?: string } = {}): void {
+    if (this.#active?.metadata.id !== wanted)
       throw new Error('열려 있는 프로젝트를 저장하지 못해서 다른 프로젝트를 열지 않았어요');
-    }
+    this.#isLeft = false;
   }
 
   #open(project: Project): void {
@@ -417,6 +425,7 @@ export class ProjectManager extends Observable {
     const { command, selection, save, media, scenes } = this.#editor;
     together(() => {
       this.#active = null;
+      this.#isLeft = false;
       this.notify();
       command.clear();
       selection.clearSelection();

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { makeGate, makeTestEditor } from '../../../testing/editor.ts';
 import { buildTextElement } from '../../model/elements/builders.ts';
 
@@ -92,6 +92,37 @@ it('keeps trying while storage refuses, and tells the user once, until it works 
   expect(writes()).toBe(1);
   expect(editor.save.getIsDirty()).toBe(false);
   expect(notices).toMatchObject([{ until: { aborted: true } }]);
+});
+
+describe('a project that was left while storage refused', () => {
+  async function leaveUnstored() {
+    const { editor, stored } = await openProject();
+    const { id } = editor.project.getActive().metadata;
+    stored.isFull = true;
+    await editor.scenes.toggleBookmark({ time: 0 });
+    void editor.project.storeAndClose();
+    await vi.advanceTimersByTimeAsync(60_000);
+    return { ...editor, stored, id };
+  }
+
+  it('is closed once it is stored, though another one could not be opened meanwhile', async () => {
+    const { project, save, stored, id } = await leaveUnstored();
+    await expect(project.createNewProject({ name: 'Other' })).rejects.toThrow('저장하지 못해서');
+    stored.isFull = false;
+    save.retry();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(project.getActiveOrNull()).toBeNull();
+    expect(stored.projects.get(id)?.scenes[0]?.bookmarks).toHaveLength(1);
+  });
+
+  it('is shown as it was to who comes back, and stays open', async () => {
+    const { project, scenes, save, stored, id } = await leaveUnstored();
+    await project.loadProject({ id });
+    stored.isFull = false;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(save.getIsDirty()).toBe(false);
+    expect(scenes.getActiveScene().bookmarks).toHaveLength(1);
+  });
 });
 
 it('does not wait long for a picture of the timeline', async () => {

@@ -83,6 +83,17 @@ export class SaveManager {
     return !this.getIsDirty();
   }
 
+  /** After a failed save: settles once one succeeds, or the project is closed. */
+  async untilRecovered(): Promise<void> {
+    const { signal } = this.#trouble;
+    if (this.#failures) await new Promise((resolve) => signal.addEventListener('abort', resolve));
+  }
+
+  /** After a failed save, tries again at once. */
+  retry(): void {
+    if (this.#failures && !this.#saving) this.#save();
+  }
+
   /** The project is closed: what was not stored is given up. */
   forget(): void {
     this.#stopTimer();

@@ -1,3 +1,4 @@
+import { nearestRightAngle } from '../../lib/points.ts';
 import type { CanvasSize } from '../project/types.ts';
 import { MIN_TRANSFORM_SCALE } from './defaults.ts';
 
@@ -187,7 +188,6 @@ export function snapScaleAxes(input: ScaleInput & { proposedScaleX: number; prop
   return { x: snap('width', baseWidth, proposedScaleX), y: snap('height', baseHeight, proposedScaleY) };
 }
 
-const RIGHT_ANGLE = 90;
 const ROTATION_THRESHOLD = 5;
 
 /** Turns to a right angle nearby; 357 degrees become 360, not 0. */
@@ -195,7 +195,7 @@ export function snapRotation({ proposedRotation }: { proposedRotation: number })
   snappedRotation: number;
   isSnapped: boolean;
 } {
-  const target = RIGHT_ANGLE * Math.round(proposedRotation / RIGHT_ANGLE);
+  const target = nearestRightAngle(proposedRotation);
   const isSnapped = Math.abs(proposedRotation - target) <= ROTATION_THRESHOLD;
   return { snappedRotation: isSnapped ? target : proposedRotation, isSnapped };
 }

@@ -52,7 +52,7 @@ function useCloseProject() {
   };
   const close = async () => {
     setIsClosing(true);
-    if (await project.storeAndClose()) return navigate('/projects');
+    if (await project.prepareExit()) return navigate('/projects');
     setIsClosing(false);
     toast.error('저장하지 못해서 프로젝트를 닫지 않았어요', {
       duration: 30_000,

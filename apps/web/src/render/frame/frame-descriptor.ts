@@ -1,4 +1,5 @@
 import type { FrameDescriptor, FrameItem, LayerItem, LayerTransform } from '../../core/frame.ts';
+import { nearestRightAngle } from '../../lib/points.ts';
 import type { ElementTransform } from '../../model/elements/transform.ts';
 import { DEFAULT_GRAPHIC_SOURCE_SIZE } from '../../model/graphics/registry.ts';
 import type { CanvasSize } from '../../model/project/types.ts';
@@ -23,7 +24,7 @@ import {
 import { drawCssBackground } from './css-background.ts';
 import type { FrameTexture } from './frame-types.ts';
 import { hides, isOpaquePicture } from './hiding.ts';
-import { buildMaskTextures, findMask } from './mask-texture.ts';
+import { buildMaskTextures, findMask, maskOfWipe } from './mask-texture.ts';
 import { findTextBox } from './text-box.ts';
 import { describeText, drawTextInFrame } from './text-node.ts';
 
@@ -154,6 +155,13 @@ function placeLayer(transform: ElementTransform, picture: ClipPicture, place: Re
   };
 }
 
+/** The same box seen from its corner at the frame's top left: over turned and mirrored clips, too, wipes run as named. */
+function standUpright(box: LayerTransform, { rotate }: ElementTransform): LayerTransform {
+  const turned = nearestRightAngle(rotate);
+  const size = turned % 180 === 0 ? {} : { width: box.height, height: box.width };
+  return { ...box, ...size, rotationDegrees: box.rotationDegrees - turned, flipX: false, flipY: false };
+}
+
 function addClip(
   { params, resolved }: VisualNode,
   picture: ClipPicture,
@@ -163,8 +171,10 @@ function addClip(
 ): void {
   if (!resolved) return;
   const transform = placeLayer(resolved.transform, picture, context);
-  const found = findMask(params.masks, wipe);
-  const mask = found && buildMaskTextures({ mask: found, path, box: transform, place: context });
+  const own = findMask(params.masks);
+  const found = own ?? (wipe && maskOfWipe(wipe));
+  const box = own ? transform : standUpright(transform, params.transform);
+  const mask = found && buildMaskTextures({ mask: found, path, box, place: context });
   addLayer(
     context,
     { kind: 'external', id: `${path}:source`, ...picture },
@@ -206,9 +216,13 @@ function addVisual(node: VisualNode, path: string, context: FrameContext): void 
   const incoming = [...outgoing.below];
   addClip(node, picture, path, { ...context, items: incoming }, { opacity: 1 });
   // Where nothing shows beside the clip, the frame comes in just as far as the clip would.
-  const shown = findMask([], isCovering && transition.scale !== 1 ? WHOLE_CLIP : wipe);
-  const place = isCovering ? placeLayer(resolved.transform, picture, context) : fullCanvas(frame);
-  const mask = shown && buildMaskTextures({ mask: shown, path: `${path}:frame`, box: place, place: context });
+  const shown = isCovering && transition.scale !== 1 ? WHOLE_CLIP : wipe;
+  const place = isCovering
+    ? standUpright(placeLayer(resolved.transform, picture, context), params.transform)
+    : fullCanvas(frame);
+  const mask =
+    shown &&
+    buildMaskTextures({ mask: maskOfWipe(shown), path: `${path}:frame`, box: place, place: context });
   if (mask) textures.push(mask.body);
   addFrame(incoming, path, context, { opacity, mask: mask?.layerMask ?? null });
 }

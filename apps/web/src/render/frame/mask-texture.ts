@@ -88,18 +88,16 @@ function drawOutline(ctx: DrawingContext, stroke: NonNullable<MaskRenderer['stro
   }
 }
 
-/** A clip's own mask replaces the one of a wipe. Masks of a kind that isn't known leave the clip whole. */
-export function findMask(
-  masks: readonly MaskInstance[] | undefined,
-  wipe?: TransitionWipe,
-): DrawnMask | null {
-  const [own] = masks ?? [];
-  if (!own) {
-    return wipe ? { definition: splitMaskDefinition, params: { ...getCenteredMaskParams(), ...wipe } } : null;
-  }
-  const mask = readMask(own);
+/** Masks of a kind that isn't known leave the clip whole. */
+export function findMask([own]: readonly MaskInstance[] = []): DrawnMask | null {
+  const mask = own ? readMask(own) : null;
   return mask?.definition.isActive?.(mask.params) === false ? null : mask;
 }
+
+export const maskOfWipe = (wipe: TransitionWipe): DrawnMask => ({
+  definition: splitMaskDefinition,
+  params: { ...getCenteredMaskParams(), ...wipe },
+});
 
 export function buildMaskTextures(input: {
   path: string;

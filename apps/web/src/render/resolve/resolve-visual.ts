@@ -1,4 +1,5 @@
 import type { EffectPassGroup } from '../../core/frame.ts';
+import { nearestRightAngle } from '../../lib/points.ts';
 import type { ElementAnimations } from '../../model/animation/types.ts';
 import {
   resolveEffectParamsAtTime,
@@ -70,12 +71,15 @@ export function resolveClipEffects(input: {
 /**
  * How a clip that goes out stands in the end, and one that comes in when its entrance is over, thus in its middle. Wipes
  * and zooms go by the shape alone: whether one clip hides the other changes all of their picture, not just what is bare.
+ * The corners that a slight turn leaves bare don't count.
  */
 function settle(
   { transform, opacity, animations, duration, opacityRamp }: VisualParams,
   { role, definition }: TransitionPart,
 ): ResolvedVisualState['settled'] {
-  if (definition.wipe || definition.scale) return { transform: { ...transform, rotate: 0 }, opacity };
+  if (definition.wipe || definition.scale) {
+    return { transform: { ...transform, rotate: nearestRightAngle(transform.rotate) }, opacity };
+  }
   const nodeTime = role === 'incoming' ? duration / 2 : duration;
   const at = { animations, localTime: nodeTime - (opacityRamp?.clipStart ?? 0) };
   return {
