@@ -42,6 +42,20 @@ test('a page loses what is deleted elsewhere, but neither what is being made nor
   expect(workspace()).toMatchObject({ session: 's_a', prompt: '넷째' });
 });
 
+test('a session whose deletion was not answered is looked up, and what was made there since stays', async () => {
+  const item = libraryItem(1, { session_id: 's_a' });
+  const lists = [[item], [item], [libraryItem(2, { session_id: 's_a' })]];
+  const { asked } = openWorkspace('embed=image&rsid=s_a', {
+    ...catalog({ capabilities: ['prompt'] }),
+    'GET /generations': () => lists.shift(),
+    'DELETE /generations/session/s_a': () => 502,
+  });
+  await expect.poll(() => workspace().results).toEqual([item]);
+  await removeWhole({ session_id: 's_a' });
+  await expect.poll(() => workspace().results).toEqual([]);
+  expect(asked.filter(([name]) => name.startsWith('DELETE'))).toHaveLength(1);
+});
+
 test('a picture that was handed over, and then deleted, does not come back when the page is loaded anew', async () => {
   const { outputs: ref_images, ...item } = libraryItem(9);
   const np = encodeURIComponent(JSON.stringify({ ref_images }));

@@ -1,5 +1,5 @@
 /** What is deleted goes from every page that shows it, also out of sight and in other windows. */
-import { type Generation, studioApi } from '../../../lib/api/index.ts';
+import { type Generation, isUnanswered, studioApi } from '../../../lib/api/index.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { isPutAway } from '../../../lib/host/sending.ts';
 import { renameSession } from '../../../lib/library/titles.ts';
@@ -41,11 +41,14 @@ async function forgetChats(sessions: readonly string[]): Promise<void> {
 /** A session, or a run by its tag. */
 export async function removeWhole(of: Parameters<typeof listWhole>[0]): Promise<void> {
   const items = await listWhole(of);
-  if ('run' in of) await studioApi.deleteRunGenerations(of.run);
-  else {
-    await studioApi.deleteSessionGenerations(of.session_id);
-    renameSession(of.session_id, '');
-  }
+  const wasThere = ({ id }: Generation) => items.some((item) => item.id === id);
+  const deletion =
+    'run' in of ? studioApi.deleteRunGenerations(of.run) : studioApi.deleteSessionGenerations(of.session_id);
+  await deletion.catch(async (error) => {
+    // Only the answer may have been lost.
+    if (!isUnanswered(error) || (await listWhole(of)).some(wasThere)) throw error;
+  });
+  if ('session_id' in of) renameSession(of.session_id, '');
   await forgetChats('run' in of ? items.map(({ session_id }) => session_id) : [of.session_id]);
   tellItems(items);
 }
