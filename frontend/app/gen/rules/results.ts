@@ -1,14 +1,11 @@
 import type { Generation } from '../../../lib/api/index.ts';
 import type { Params } from './models.ts';
 
-/**
- * One call's results. Of one made in this frame, `prompt` is what was typed; what was sent is in `params`, and its session
- * is the frame's.
- */
-export type ResultRecord = Pick<Generation, 'modality' | 'model_id' | 'prompt' | 'params' | 'outputs'> & {
-  id: number | undefined;
-  session_id?: string;
-};
+/** One call's results. Of one made in this frame, `prompt` is what was typed; what was sent is in `params`. */
+export type ResultRecord = Pick<
+  Generation,
+  'modality' | 'model_id' | 'prompt' | 'params' | 'outputs' | 'session_id'
+> & { id: number | undefined };
 
 /** One output, as a tile shows it. */
 export interface ResultItem extends Pick<Generation, 'model_id' | 'prompt' | 'params'> {
