@@ -17,20 +17,23 @@ export interface ResultItem extends Pick<Generation, 'model_id' | 'prompt' | 'pa
 export const resultItems = ({ id, modality, outputs, ...made }: ResultRecord): ResultItem[] =>
   outputs.map((url) => ({ ...made, type: modality, url, gid: id }));
 
-/** The ids of whole items, and the addresses of outputs. */
 export interface Deletion {
+  /** Of whole items, and the keys of single outputs. */
   ids: ReadonlySet<unknown>;
+  /** The addresses of their files. What is saved from a message, for one, is an item of its own with the same file. */
   urls: ReadonlySet<unknown>;
 }
+
+export const outputKey = (id: unknown, url: string) => `${id} ${url}`;
 
 /** An item goes with its last output. */
 export const withoutDeleted = <Item extends Pick<ResultRecord, 'id' | 'outputs'>>(
   items: readonly Item[],
-  { ids, urls }: Deletion,
+  ids: Deletion['ids'],
 ): Item[] =>
   items
     .filter(({ id }) => !ids.has(id))
-    .map((item) => ({ ...item, outputs: item.outputs.filter((url) => !urls.has(url)) }))
+    .map((item) => ({ ...item, outputs: item.outputs.filter((url) => !ids.has(outputKey(item.id, url))) }))
     .filter(({ outputs }) => outputs.length > 0);
 
 export const newestOutput = (records: readonly ResultRecord[]): string | undefined =>

@@ -7,7 +7,7 @@ import { accepts, feedPicture, restorableParams } from '../rules/models.ts';
 import { downloadName, type ResultItem } from '../rules/results.ts';
 import { isToolFile } from '../rules/tiles.ts';
 import { boundSession } from './binding.ts';
-import { removeOutput, removeWhole } from './deletions.ts';
+import { removeOutput, removeWhole, withResults } from './deletions.ts';
 import { sessionIn } from './host.ts';
 import { change, focusPrompt, isBusy, selectModel, showError, workspace } from './workspace.ts';
 
@@ -69,15 +69,18 @@ export async function deleteCurrentSession(): Promise<void> {
   // A converted file stays: what is made of it has a session of its own.
   const session_id = (!shown.slice(-1).some(isToolFile) && sessionIn(workspace())) || session;
   if (!(await deleteAfterAsking(question, () => removeWhole({ session_id })))) return;
-  change(({ results }) => ({
+  change((now) => ({
+    // The page may also show what it went on from, such as an earlier round's.
+    ...withResults(
+      now,
+      now.results.filter((made) => made.session_id !== session_id),
+    ),
     session: boundSession(),
     lastPrompt: '',
     messages: [],
     summary: undefined,
     stored: [],
     cleared: [],
-    // The page may also show what it went on from, such as an earlier round's.
-    results: results.filter((made) => made.session_id !== session_id),
     mediaText: undefined,
   }));
   if (tab === 'text') tellHost({ type: 'qd:title', title: '' });
