@@ -58,6 +58,24 @@ test('a picture is changed by words, becomes a film that outlives a reload, and 
   expect(await name.inputValue()).toBe('비 오는 밤으로');
 });
 
+test('a film loses its first picture only with the file, and says so', async () => {
+  const { page, frame, send } = await openTool('image?prompt=고래');
+  page.removeAllListeners('response'); // the file's is 404
+  await send('고래');
+  await frame.getByAltText('고래').hover();
+  await frame.getByText('🎬 비디오로').click();
+  await page.waitForURL('**/video?*');
+  const first = frame.locator('img[src*="/files/"]');
+  await first.waitFor();
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await frame.getByRole('article').getByTitle('삭제').click();
+  await press(frame, '확인');
+  await frame.getByRole('article').waitFor({ state: 'detached' });
+  await page.goBack();
+  await frame.getByText('넣어 둔 이미지가 삭제돼서 뺐어요.').waitFor();
+  expect(await first.count()).toBe(0);
+});
+
 test('the most that one tool may hand to another arrives', async () => {
   const prompt = '가'.repeat(2000);
   const query = new URLSearchParams({

@@ -34,12 +34,43 @@ test('a page loses what is deleted elsewhere, but neither what is being made nor
 
   await removeItem(chosen);
   await expect.poll(() => workspace().params.ref_images).toEqual([own]);
-  expect(workspace().results).toHaveLength(2);
+  expect(workspace()).toMatchObject({ results: items, error: '넣어 둔 이미지가 삭제돼서 뺐어요.' });
   await removeWhole({ session_id: 's_a' });
   await expect.poll(() => workspace().results).toEqual([]);
   job.resolve({ ...doneJob(`${location.origin}/tavo-logo.png`), generation_id: 3 });
   await expect.poll(() => workspace().results).toMatchObject([{ id: 3 }]);
   expect(workspace()).toMatchObject({ session: 's_a', prompt: '넷째' });
+});
+
+test('a deleted copy takes along neither its original nor what is to be made of the same file', async () => {
+  const items = [1, 2].map((id) => libraryItem(id, { session_id: 's_a' }));
+  const { outputs } = libraryItem(8);
+  const { asked } = openWorkspace('embed=image&rsid=s_a', {
+    ...catalog({ capabilities: ['prompt', 'ref_images'] }),
+    'GET /generations': () => items,
+    'DELETE /generations/9': () => ({}),
+    [`HEAD ${location.origin}/tavo-logo.png`]: () => ({}),
+  });
+  await expect.poll(() => workspace().results).toEqual(items);
+  const ref_images = [...libraryItem(2).outputs, ...outputs];
+  change({ params: { ref_images } });
+  await removeItem(libraryItem(9, { session_id: '', outputs: ref_images }));
+  await expect.poll(() => asked.filter(([name]) => name.startsWith('HEAD'))).toHaveLength(2);
+  expect(workspace()).toMatchObject({ results: items, params: { ref_images }, error: '' });
+});
+
+test('a session whose deletion was not answered is looked up, and what was made there since stays', async () => {
+  const item = libraryItem(1, { session_id: 's_a' });
+  const lists = [[item], [item], [libraryItem(2, { session_id: 's_a' })]];
+  const { asked } = openWorkspace('embed=image&rsid=s_a', {
+    ...catalog({ capabilities: ['prompt'] }),
+    'GET /generations': () => lists.shift(),
+    'DELETE /generations/session/s_a': () => 502,
+  });
+  await expect.poll(() => workspace().results).toEqual([item]);
+  await removeWhole({ session_id: 's_a' });
+  await expect.poll(() => workspace().results).toEqual([]);
+  expect(asked.filter(([name]) => name.startsWith('DELETE'))).toHaveLength(1);
 });
 
 test('a picture that was handed over, and then deleted, does not come back when the page is loaded anew', async () => {

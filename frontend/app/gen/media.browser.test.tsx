@@ -329,14 +329,18 @@ test('a restored session continues its last prompt, with a dropped picture and w
 });
 
 test.each([
-  ['a converted file', 's_tool_a', 'rsid=s_tool_a'],
-  ['an old film of the editor', '', 'reuse=3'],
-])('%s opens, and what is made next begins a session of its own', async (_, session_id, query) => {
+  ['a converted file', 's_tool_a', { rsid: 's_tool_a' }],
+  ['an old film of the editor', '', { reuse: '3' }],
+])('%s opens; what is made next has a session of its own, and goes alone', async (_, session_id, place) => {
   const list = Array.from({ length: 250 }, (_, id) =>
     libraryItem(250 - id, { session_id, modality: 'video' }),
   );
-  const { jobs } = await open(`embed=video&${query}`, {
-    'GET /generations': ({ path }) => (queryOf(path).session_id ? list.slice(-3, -2) : pageOf(list, path)),
+  const { jobs, asked, told } = await open(`embed=video&${new URLSearchParams(place)}`, {
+    'GET /generations': ({ path }) => {
+      const { session_id: of } = queryOf(path);
+      return of ? list.slice(-3, -2).filter((item) => item.session_id === of) : pageOf(list, path);
+    },
+    'POST /generate/jobs': () => ({ ...doneJob(PICTURE), generation_id: 300 }),
   });
   await expect.poll(() => workspace().results).toMatchObject([{ id: 3 }]);
   expect(page.getByTitle('이 세션의 기록을 모두 삭제').query()).toBeNull();
@@ -345,6 +349,20 @@ test.each([
   expect(jobs()).toMatchObject([
     { session_id: expect.stringMatching(/^s_[a-z0-9]+$/), params: { prompt: '밤으로' } },
   ]);
+
+  await page.getByTitle('이 결과물만 삭제').last().click();
+  await button('확인').click();
+  await expect
+    .poll(() => told().findLast(({ type }) => type === 'qd:place'))
+    .toEqual({ type: 'qd:place', ...place });
+  await page.getByTitle('이 세션의 기록을 모두 삭제').click();
+  await button('확인').click();
+  await expect.element(page.getByTitle('이 세션의 기록을 모두 삭제')).not.toBeInTheDocument();
+  expect(asked.map(([name]) => name).filter((name) => name.startsWith('DELETE'))).toEqual([
+    'DELETE /generations/300',
+    `DELETE /generations/session/${jobs()[0]?.session_id}`,
+  ]);
+  expect(workspace().results).toMatchObject([{ id: 3 }]);
 });
 
 test('a download that fails is said where it can be seen; a cancelled one is not', async () => {

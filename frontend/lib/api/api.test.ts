@@ -46,7 +46,7 @@ async function settle(call: Promise<unknown>) {
   return result;
 }
 
-test('what only reads is asked once more after a passing failure, never what was refused or may change something', async () => {
+test('what only reads is asked once more after a passing failure, never what was refused or may make something', async () => {
   for (const failure of [{ status: 502 }, { body: '{"user_id":' }]) {
     const passing = serve(failure, { body: { user_id: 'kim' } });
     expect(await settle(studioApi.me())).toEqual({ user_id: 'kim' });
@@ -59,6 +59,15 @@ test('what only reads is asked once more after a passing failure, never what was
   const changing = serve({ status: 502 });
   expect(await settle(studioApi.createFolder('광고'))).toEqual(['502', 502]);
   expect(changing).toHaveLength(1);
+});
+
+test('what was deleted is deleted, though the answer was lost; a whole session may have grown since', async () => {
+  const single = serve({ status: 502 }, { status: 404 });
+  expect(await settle(studioApi.deleteGeneration(3))).toEqual({});
+  expect(single).toHaveLength(2);
+  const whole = serve({ status: 502 });
+  expect(await settle(studioApi.deleteSessionGenerations('s_a'))).toEqual(['502', 502]);
+  expect(whole).toHaveLength(1);
 });
 
 test('a call that gets no answer is given up, but for one that carries much', async () => {

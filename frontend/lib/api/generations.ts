@@ -57,7 +57,8 @@ export const generationsApi = {
   ensureFolder,
   saveNote: (text: string) => call('POST', '/generations/note', { text }),
   deleteFolder: (folderId: number) => call('DELETE', `/generations/folders/${folderId}`),
-  deleteRunGenerations: (runTag: string) => call('DELETE', `/generations/run/${encode(runTag)}`),
+  deleteRunGenerations: (runTag: string) =>
+    call('DELETE', `/generations/run/${encode(runTag)}`, undefined, { once: true }),
   moveRunToFolder: (runTag: string, folder_id: number | null) =>
     call('PATCH', `/generations/run/${encode(runTag)}/folder`, { folder_id }),
   moveSessionToFolder: (sessionId: string, folder_id: number | null) =>
@@ -66,5 +67,5 @@ export const generationsApi = {
   deleteGeneration: (id: number, output = '') =>
     call('DELETE', `/generations/${id}${output && `?output=${encode(output)}`}`),
   deleteSessionGenerations: (sessionId: string) =>
-    call('DELETE', `/generations/session/${encode(sessionId)}`),
+    call('DELETE', `/generations/session/${encode(sessionId)}`, undefined, { once: true }),
 };

@@ -28,6 +28,8 @@ interface CallOptions {
   credentials?: 'omit';
   /** For what the service works on for long before it answers. */
   slow?: boolean;
+  /** For a deletion that would also take what has been made since the first try. */
+  once?: boolean;
 }
 
 const PATIENCE_MS = 30_000;
@@ -94,6 +96,8 @@ async function attempt<Reply>(
   const request = { method, ...init, ...(body && { headers, body }) };
   try {
     const response = await fetchWhole(`/api${path}`, request, !slow && body.length < QUICKLY_SENT);
+    // Whoever deleted it: a try whose answer was lost, or another computer.
+    if (method === 'DELETE' && response.status === 404) return {} as Reply;
     return await checkResponse<Reply>(response, statusPrefix);
   } catch (error) {
     throw error instanceof ServiceError ? error : new NoAnswer();
@@ -101,17 +105,17 @@ async function attempt<Reply>(
 }
 
 /**
- * Calls the service at the page's own origin; the session cookie goes along by itself. What only reads is asked once
- * more, unless the service refused it.
+ * Calls the service at the page's own origin; the session cookie goes along by itself. What only reads or deletes
+ * is asked once more, unless the service refused it.
  */
 export async function call<Reply = unknown>(
   method: Method,
   path: string,
   body?: object,
-  options?: CallOptions,
+  { once, ...options }: CallOptions = {},
 ): Promise<Reply> {
   const ask = () => attempt<Reply>(method, path, body && JSON.stringify(body), options);
-  if (method !== 'GET') return ask();
+  if (once || !['GET', 'DELETE'].includes(method)) return ask();
   return ask().catch(async (error) => {
     if (isFinal(error)) throw error;
     await wait(500);

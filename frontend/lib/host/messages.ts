@@ -7,7 +7,9 @@ type HostMessage =
   | { type: 'qd:credit' | 'qd:focus' | 'qd:close' | 'qd:passed' | typeof SIGNED_OUT }
   | { type: 'qd:title'; title: string }
   | { type: 'qd:dirty'; dirty: boolean; words?: string }
-  | ({ type: 'qd:place' } & Pick<OpenRequest, 'rsid' | 'wf' | 'runId' | 'step' | 'model'> & { app?: string })
+  | ({ type: 'qd:place' } & Pick<OpenRequest, 'rsid' | 'reuse' | 'wf' | 'runId' | 'step' | 'model'> & {
+        app?: string;
+      })
   | { type: 'qd:unseen'; text: string }
   | { type: 'qd:cycle'; back: boolean };
 

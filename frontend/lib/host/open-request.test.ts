@@ -36,6 +36,7 @@ test.each([
   [{ app: 'tools', src: 'ftp://a.example/x' }, undefined],
   [{ app: 'video', step: 100, params: {} }, undefined],
   [{ app: 'video', step: 7, params: { n: 1 } }, '/studio/video?step=7&np=%7B%22n%22%3A1%7D'],
+  [{ app: 'video', reuse: '3' }, '/studio/video?reuse=3'],
   [{ app: 'nowhere', prompt: 'x' }, undefined],
 ])('buildOpenUrl %#', (request, address) => {
   expect(buildOpenUrl(request)).toBe(address);

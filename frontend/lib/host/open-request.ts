@@ -6,6 +6,7 @@ export interface OpenRequest {
   type: 'qd:open';
   app: string;
   rsid?: string;
+  reuse?: string;
   prompt?: string;
   frame?: string;
   src?: string;
@@ -116,6 +117,7 @@ export function buildOpenUrl(request: Partial<OpenRequest>): string | undefined 
   }
   if (!findTool(app)) return undefined;
   set('rsid', request.rsid);
+  set('reuse', request.reuse);
   set('prompt', typeof request.prompt === 'string' ? request.prompt.slice(0, 2000) : undefined);
   set('frame', request.frame);
   set('wf', request.wf);

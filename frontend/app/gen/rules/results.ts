@@ -1,14 +1,11 @@
 import type { Generation } from '../../../lib/api/index.ts';
 import type { Params } from './models.ts';
 
-/**
- * One call's results. Of one made in this frame, `prompt` is what was typed; what was sent is in `params`, and its session
- * is the frame's.
- */
-export type ResultRecord = Pick<Generation, 'modality' | 'model_id' | 'prompt' | 'params' | 'outputs'> & {
-  id: number | undefined;
-  session_id?: string;
-};
+/** One call's results. Of one made in this frame, `prompt` is what was typed; what was sent is in `params`. */
+export type ResultRecord = Pick<
+  Generation,
+  'modality' | 'model_id' | 'prompt' | 'params' | 'outputs' | 'session_id'
+> & { id: number | undefined };
 
 /** One output, as a tile shows it. */
 export interface ResultItem extends Pick<Generation, 'model_id' | 'prompt' | 'params'> {
@@ -20,20 +17,23 @@ export interface ResultItem extends Pick<Generation, 'model_id' | 'prompt' | 'pa
 export const resultItems = ({ id, modality, outputs, ...made }: ResultRecord): ResultItem[] =>
   outputs.map((url) => ({ ...made, type: modality, url, gid: id }));
 
-/** The ids of whole items, and the addresses of outputs. */
 export interface Deletion {
+  /** Of whole items, and the keys of single outputs. */
   ids: ReadonlySet<unknown>;
+  /** The addresses of their files. What is saved from a message, for one, is an item of its own with the same file. */
   urls: ReadonlySet<unknown>;
 }
+
+export const outputKey = (id: unknown, url: string) => `${id} ${url}`;
 
 /** An item goes with its last output. */
 export const withoutDeleted = <Item extends Pick<ResultRecord, 'id' | 'outputs'>>(
   items: readonly Item[],
-  { ids, urls }: Deletion,
+  ids: Deletion['ids'],
 ): Item[] =>
   items
     .filter(({ id }) => !ids.has(id))
-    .map((item) => ({ ...item, outputs: item.outputs.filter((url) => !urls.has(url)) }))
+    .map((item) => ({ ...item, outputs: item.outputs.filter((url) => !ids.has(outputKey(item.id, url))) }))
     .filter(({ outputs }) => outputs.length > 0);
 
 export const newestOutput = (records: readonly ResultRecord[]): string | undefined =>

@@ -98,7 +98,8 @@ export function deleteQuestion({ run }: Bundle, count: number): string {
   return count > 1 ? `이 묶음(생성 ${count}건)을 모두 삭제할까요?` : '이 생성물을 삭제할까요?';
 }
 
-export const isToolFile = (tile: Generation) => (tile.session_id ?? '').startsWith('s_tool_');
+export const isToolFile = (item: Pick<Generation, 'session_id'>) =>
+  (item.session_id ?? '').startsWith('s_tool_');
 
 export const isPlayable = ({ modality }: Generation) => ['image', 'video', 'audio'].includes(modality);
 

@@ -31,7 +31,7 @@ function showMade(
   change((now) => {
     const fed = tab === 'image' ? feedPicture(now.model, outputs[0]) : undefined;
     return {
-      results: [...now.results, { id, modality: tab, ...made, outputs }],
+      results: [...now.results, { id, session_id: now.session, modality: tab, ...made, outputs }],
       pending: undefined,
       lastPrompt: String(params.prompt ?? ''),
       mediaText: now.mediaText === began.mediaText ? undefined : now.mediaText,

@@ -14,22 +14,29 @@ function titleOf({ session, messages, results }: Workspace): string {
   return givenTitle(session) || oneLine(words).slice(0, 24);
 }
 
-/** The session once it has begun, and while it holds something. Before, a node's window goes on from an earlier one. */
+/** The session that is shown: the page's own once it has begun, and while it holds something, else that of earlier work. */
 export function sessionIn(state: Workspace): string {
   const { session, stored, messages, results } = state;
-  if (isBusy(state) || stored.length > 0) return session;
-  if (results.length > 0) return session && (results.at(-1)?.session_id || session);
+  if ((isBusy(state) && session) || stored.length > 0) return session;
+  const newest = results.at(-1);
+  if (newest) return newest.session_id;
   const { rid, rsid = '' } = Object.fromEntries(new URLSearchParams(location.search));
   return rid && messages.length > 0 ? rsid : '';
 }
 
+function placeOf(state: Workspace) {
+  const rsid = sessionIn(state);
+  if (rsid) return { rsid };
+  const item = state.results.at(-1)?.id; // an old film has no session
+  return item ? { reuse: String(item) } : state.model && { model: state.model.id };
+}
+
 /** The address follows, so that a reload, the way back and the list of sessions lead here. */
 export function tellPlace(state: Workspace): void {
-  const session = sessionIn(state);
   const { wf, rid: runId, step } = Object.fromEntries(new URLSearchParams(location.search));
   tellHost({
     type: 'qd:place',
-    ...(session ? { rsid: session } : state.model && { model: state.model.id }),
+    ...placeOf(state),
     ...(wf && runId && { wf, runId, step: Number(step) }),
   });
 }

@@ -124,8 +124,8 @@ export const loadLists = () => Promise.all([loadFolders(), reload()]);
 export function openLibrary(): () => void {
   change(useLibrary.getInitialState());
   void loadLists();
-  return hearDeletions((deletion) => {
-    changeView((items) => withoutDeleted(items, deletion));
+  return hearDeletions(({ ids }) => {
+    changeView((items) => withoutDeleted(items, ids));
     void loadFolders();
   });
 }

@@ -5,8 +5,9 @@ import { confirmDialog } from '../../../lib/ui/dialogs.ts';
 import { downloadToFile } from '../../../lib/ui/download.ts';
 import { accepts, feedPicture, restorableParams } from '../rules/models.ts';
 import { downloadName, type ResultItem } from '../rules/results.ts';
+import { isToolFile } from '../rules/tiles.ts';
 import { boundSession } from './binding.ts';
-import { removeOutput, removeWhole } from './deletions.ts';
+import { removeOutput, removeWhole, withResults } from './deletions.ts';
 import { sessionIn } from './host.ts';
 import { change, focusPrompt, isBusy, selectModel, showError, workspace } from './workspace.ts';
 
@@ -62,20 +63,24 @@ export const deleteOutput = (id: number, url: string) =>
   deleteAfterAsking('이 생성물을 삭제할까요?', () => removeOutput(id, url));
 
 export async function deleteCurrentSession(): Promise<void> {
-  const { session, tab } = workspace();
+  const { session, tab, results: shown } = workspace();
   if (!session || isBusy(workspace())) return;
   const question = `${tab === 'text' ? '이 대화를' : '이 세션 기록을 모두'} 삭제할까요? 복구할 수 없어요.`;
-  const session_id = sessionIn(workspace()) || session;
+  // A converted file stays: what is made of it has a session of its own.
+  const session_id = (!shown.slice(-1).some(isToolFile) && sessionIn(workspace())) || session;
   if (!(await deleteAfterAsking(question, () => removeWhole({ session_id })))) return;
-  change(({ results }) => ({
+  change((now) => ({
+    // The page may also show what it went on from, such as an earlier round's.
+    ...withResults(
+      now,
+      now.results.filter((made) => made.session_id !== session_id),
+    ),
     session: boundSession(),
     lastPrompt: '',
     messages: [],
     summary: undefined,
     stored: [],
     cleared: [],
-    // A node's window also shows those of an earlier round.
-    results: results.filter((made) => made.session_id && made.session_id !== session_id),
     mediaText: undefined,
   }));
   if (tab === 'text') tellHost({ type: 'qd:title', title: '' });
