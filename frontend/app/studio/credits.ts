@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
-import { studioApi, type User } from '../../lib/api/index.ts';
+import { isFinal, studioApi, type User } from '../../lib/api/index.ts';
 
 const CREDIT_EVENT = 'st:credit';
+const RETRY_MS = 10_000;
 let isRaised = false;
 
 /**
@@ -33,7 +34,9 @@ export function useCredits({ role }: User): { unlimited: boolean; text: string }
     let newest = 0;
     const load = async () => {
       const run = ++newest;
-      const reply = await studioApi.getCreditBalance().catch(() => undefined);
+      const reply = await studioApi.getCreditBalance().catch((error) => {
+        if (!isFinal(error)) setTimeout(() => run === newest && load(), RETRY_MS);
+      });
       if (reply && run === newest) setBalance(Math.max(0, Number(reply.balance) || 0));
     };
     void load();

@@ -121,6 +121,21 @@ test('a job of another window has a row of its own only while the list lacks its
   await expect.element(page.getByRole('button', { name: '⏳ 바다' })).not.toBeInTheDocument();
 });
 
+test('a balance that could not be asked for is asked for again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const balance = vi.fn<() => unknown>(() => 503);
+  open('/studio/mail', { 'GET /credits/balance': balance });
+  await expect.element(page.getByText('…')).toBeVisible();
+  await vi.advanceTimersByTimeAsync(60_000);
+  balance.mockReturnValue({ balance: 7 });
+  await vi.advanceTimersByTimeAsync(15_000);
+  await expect.element(profile).toHaveTextContent('7 크레딧');
+  const asked = balance.mock.calls.length;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(balance).toHaveBeenCalledTimes(asked);
+});
+
 test('a library that has become another tool is named after it', async () => {
   open('/studio/library', { 'GET /generations': () => [] });
   await sayFromPage({ type: 'qd:place', app: 'image', rsid: 's_a' });

@@ -149,8 +149,8 @@ export const statusOf = (error: unknown) => (error instanceof ServiceError ? err
 export const isUnanswered = (error: unknown) =>
   error instanceof NoAnswer || [502, 504].includes(statusOf(error) ?? 0);
 
-/** Whether asking again would get the same answer. */
-export const isFinal = (error: unknown) => (statusOf(error) ?? 500) < 500;
+/** Whether asking again would get the same answer. There are too many requests (429) only for a while. */
+export const isFinal = (error: unknown) => (statusOf(error) ?? 500) < 500 && statusOf(error) !== 429;
 
 /** Whether the service itself said no. */
 export const isRefusal = (error: unknown) => statusOf(error) !== undefined && !isUnanswered(error);

@@ -6,3 +6,9 @@ export const inTurn = <Result>(
 ): Promise<Result> =>
   // Without an encrypted line, a browser offers no locks.
   navigator.locks ? navigator.locks.request(name, { mode }, task) : task();
+
+/** For what can't be one task: gives what ends the turn. */
+export const takeTurn = (name: string) =>
+  new Promise<() => void>((begin) => {
+    void inTurn(name, () => new Promise<void>(begin));
+  });

@@ -1,8 +1,10 @@
 /** Following an order to its end, which is the same for whoever does it: the Canvas, a tool, the Studio around them. */
 import {
   FailedJob,
+  type GenerationJob,
   type GenerationResult,
   isFinal,
+  isRefusal,
   isUnanswered,
   NoAnswer,
   reasonOf,
@@ -10,6 +12,7 @@ import {
   studioApi,
 } from '../api/index.ts';
 import { wait } from '../api/request.ts';
+import { takeTurn } from '../base/turns.ts';
 import { isPutAway } from '../host/sending.ts';
 import {
   changeOrder,
@@ -25,20 +28,41 @@ import { runFolder } from './run-store.ts';
 import { type Home, resultOf, type Told, tell } from './told.ts';
 
 /** Its key lets the service know a repeated order: it is one job, and paid for once. */
-const start = (order: Order) =>
+const start = (order: Order, isRepeated = false): Promise<GenerationJob> =>
   studioApi.startGenerationJob(order).catch((error) => {
-    if (!isUnanswered(error) || !isOurs(order)) throw error;
-    return studioApi.startGenerationJob(order).catch((again) => {
-      // A gateway that is closed by now doesn't know either whether the first one has begun the job.
-      throw isFinal(again) ? again : error;
-    });
+    if (isUnanswered(error) && !isRepeated && isOurs(order)) return start(order, true);
+    // A gateway that is closed by now doesn't know whether an earlier try has begun the job.
+    const isInDoubt = (isRepeated || order.isSent) && isRefusal(error) && !isFinal(error);
+    throw isInDoubt ? new NoAnswer() : error;
   });
 
+/** The job, if any page has begun it by now, else what `begin` gives. */
+async function jobOf(order: Order, begin: () => Promise<GenerationJob>): Promise<GenerationJob> {
+  const now = newest(order);
+  if (now.failure) throw new FailedJob(now.failure);
+  if (!isUnderWay(now) || !isOurs(now)) throw new NoAnswer();
+  return now.job_id ? studioApi.getGenerationJob(now.job_id) : begin();
+}
+
+/** Other windows read what is stored some milliseconds later. */
+const STORING_MS = 100;
+
+/** Of all pages, one at a time sends an order: the next finds its job, or why there is none. */
+async function startInTurn(order: Order): Promise<GenerationJob> {
+  const turn = takeTurn(order.idempotency_key);
+  if (order.isSent) await turn; // the page that has placed it is always the first
+  try {
+    return await jobOf(order, () => start(order));
+  } finally {
+    setTimeout(async () => (await turn)(), STORING_MS);
+  }
+}
+
 async function carryOut(order: Order, onProgress?: (state: string) => void): Promise<GenerationResult> {
-  const { failure, job_id, at } = newest(order);
-  if (!isUnderWay(newest(order))) throw failure ? new FailedJob(failure) : new NoAnswer();
-  const job = await (job_id ? studioApi.getGenerationJob(job_id) : start(order));
-  if (!job_id) keepOrder({ ...newest(order), job_id: job.job_id });
+  const { job_id, at } = newest(order);
+  const job = await jobOf(order, () => startInTurn(order));
+  // Another page may have given it up meanwhile.
+  if (!job_id) keepOrder({ ...newest(order), job_id: job.job_id, isSeen: false });
   // One that has failed already is as good as refused.
   if (job.state !== 'failed') onProgress?.(job.state);
   return studioApi.finishGenerationJob(job, onProgress, job_id ? Date.now() - at : 0);
@@ -54,12 +78,11 @@ const isLost = (order: Order, error: unknown) =>
 /** What no page has shown to its user is kept for whoever comes back to it. */
 function settle(order: Order, error: unknown, isShown: boolean): void {
   if (!isOurs(order) || !isLost(order, error)) return;
-  if (isShown && !isPutAway()) {
-    forgetOrder(order);
-    return;
-  }
-  if (isShown) addEventListener('focus', () => forgetOrder(order), { once: true }); // when it is seen
   if (!isUnanswered(error)) changeOrder(order, { failure: reasonOf(error) });
+  if (!isShown) return;
+  const onSeen = () => changeOrder(order, { isSeen: true });
+  if (isPutAway()) addEventListener('focus', onSeen, { once: true });
+  else onSeen();
 }
 
 /** The library shows what a round has made in the folder of its workflow. False when it could not be moved there. */

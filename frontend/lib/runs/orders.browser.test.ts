@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { serve } from '../../testing/service.ts';
+import { later, serve } from '../../testing/service.ts';
 import { OWNER_KEY, setOwner } from '../account/owner.ts';
+import { wait } from '../api/request.ts';
 import { bringHome } from './bring-home.ts';
 import { type MadeFor, type Order, openOrders, placeOrder } from './orders.ts';
 import { tell } from './told.ts';
@@ -50,6 +51,36 @@ test('an order is one job, known to its own account alone, until its result has 
   await expect(follow()).rejects.toThrow('점검 중'); // which nobody has seen
   await expect(follow(() => {})).rejects.toThrow('점검 중');
   expect(openOrders()).toEqual([]);
+});
+
+test('an order that was refused is sent by no page that has read of it before', async () => {
+  const reply = later();
+  const { asked } = serve({ 'POST /generate/jobs': () => reply.promise });
+  const first = bringHome(order(), () => {});
+  const [read] = openOrders() as [Order];
+  const others = [bringHome(read), bringHome(read, () => {})];
+  reply.resolve(503);
+  for (const page of [first, ...others]) await expect(page).rejects.toThrow('Status 503');
+  expect(openOrders()).toEqual([]); // its user knows
+  await expect(bringHome(read)).rejects.toThrow('Status 503');
+  expect(asked).toHaveLength(1);
+});
+
+test('an order whose page goes while it sends it is sent by the next, which cannot know it refused', async () => {
+  const replies = [429, { job_id: 'j', state: 'done', outputs: ['a.png'] }];
+  const { asked } = serve({ 'POST /generate/jobs': () => replies.shift() });
+  const { idempotency_key } = order();
+  const gone = document.body.appendChild(document.createElement('iframe'));
+  await new Promise<void>((begun) => {
+    const sending = () => new Promise(() => begun());
+    void gone.contentWindow?.navigator.locks.request(idempotency_key, sending);
+  });
+  const next = bringHome(openOrders()[0] as Order);
+  await wait(100);
+  expect(asked).toEqual([]);
+  gone.remove();
+  await expect(next).rejects.toThrow('답하지 않았어요');
+  expect((await bringHome(openOrders()[0] as Order)).result.outputs).toEqual(['a.png']);
 });
 
 test("a picture of the user's own photo is followed by the next page, too", async () => {

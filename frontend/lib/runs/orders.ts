@@ -8,6 +8,7 @@
 import { hasNewOwner, owner } from '../account/owner.ts';
 import { type NodeChat, newIdempotencyKey, type StartJob, type WorkflowNode } from '../api/index.ts';
 import { readStored, readStoredRecord } from '../base/storage.ts';
+import { parseRecord } from '../base/text.ts';
 import { storeFirst } from './mirrors.ts';
 import { stampFor } from './told.ts';
 
@@ -19,8 +20,12 @@ export interface Order extends StartJob {
   tool?: string;
   /** Unknown until the service has answered. */
   job_id?: string;
-  /** Why it failed, while no page has shown that. */
+  /** Why it failed. */
   failure?: string;
+  /** Its user knows that it has failed. It stays for a while, as pages that had read of it would begin it after all. */
+  isSeen?: boolean;
+  /** Set for whoever reads it: the page that has placed it sends it at once, and nobody else knows the answer. */
+  isSent?: boolean;
   made?: MadeFor;
 }
 
@@ -53,7 +58,7 @@ export function placeOrder(job: StartJob & Pick<Order, 'tool'>, made?: MadeFor):
   const order = { ...job, idempotency_key: newIdempotencyKey(), owner: owner(), at, ...(made && { made }) };
   // Whoever has signed in since would go on with it.
   const canBeRepeated = !hasNewOwner() && !Object.values(job.params).flat().some(isFile);
-  if (canBeRepeated) keepOrder(order);
+  if (canBeRepeated) keepOrder({ ...order, isSent: true });
   return order;
 }
 
@@ -84,21 +89,25 @@ export function openOrders(): Order[] {
     // This browser has no storage at all.
   }
   const orders = keys.map((key) => readStoredRecord(key) as unknown as Order);
-  const isOver = ({ at }: Order) => Date.now() - at > LONGEST_MS;
+  const isOver = ({ at, isSeen }: Order) => Date.now() - at > (isSeen ? BEGINS_WITHIN_MS : LONGEST_MS);
   for (const order of orders.filter(isOver)) forgetOrder(order);
-  return orders.filter((order) => isOurs(order) && !isOver(order)).sort((a, b) => a.at - b.at);
+  return orders
+    .filter((order) => isOurs(order) && !order.isSeen && !isOver(order))
+    .sort((a, b) => a.at - b.at);
 }
 
 /** The order that another page has just written down, if it was one. */
 export const orderIn = ({ key }: StorageEvent) => openOrders().find((order) => keyOf(order) === key);
 
+const wasUnderWay = (stored: string | null) => isUnderWay((parseRecord(stored) ?? {}) as unknown as Order);
+
 /** Whether another page or window has placed one, or is done with it. */
 export const hasOtherOrders = ({ key, oldValue, newValue }: StorageEvent): boolean =>
-  key?.startsWith(PREFIX) === true && (oldValue === null || newValue === null);
+  key?.startsWith(PREFIX) === true && wasUnderWay(oldValue) !== wasUnderWay(newValue);
 
 /** A job that the service may never have heard of is not begun long after it was asked for. */
-export const isUnderWay = ({ at, job_id, failure }: Order) =>
-  !failure && (job_id !== undefined || Date.now() - at < BEGINS_WITHIN_MS);
+export const isUnderWay = ({ at, job_id, failure, isSeen }: Order) =>
+  !failure && !isSeen && (job_id !== undefined || Date.now() - at < BEGINS_WITHIN_MS);
 
 /** Whoever signs in next on this machine neither pays for it nor sees it. */
 export const isOurs = (order: Order) => order.owner === owner();
