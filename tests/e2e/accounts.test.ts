@@ -1,6 +1,9 @@
 /** People who use one machine after each other, and sessions that end. */
-import type { Page, Route } from 'playwright';
-import { expect, test } from 'vitest';
+import { chromium, type Page, type Route } from 'playwright';
+import { expect, onTestFinished, test } from 'vitest';
+import { freePort } from '../../desktop/src/testing.ts';
+import { PASSWORD, school } from '../../service/testing/service.ts';
+import { CHROMIUM_FLAGS, findChromium } from '../../tools/chromium.mjs';
 import { newUser, press } from './visitor.ts';
 
 async function signIn(page: Page, user_id: string): Promise<void> {
@@ -94,4 +97,33 @@ test('a tool that is opening just as somebody else signs in orders nothing for t
   const tool = () => page.frames().find((one) => one.url().includes('/gen'));
   await expect.poll(() => tool()?.evaluate(order)).toContain('로그인한 계정이 바뀌었어요');
   expect(await (await next.page.request.get('/api/credits/balance')).json()).toEqual({ balance: 1000 });
+});
+
+test('the way back leads an operator to what they were typing, and nobody to it who comes after them', async () => {
+  const port = await freePort();
+  const publicOrigin = `http://127.0.0.1:${port}`;
+  await school({ port, publicOrigin, pagesFolder: 'frontend/out' });
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: CHROMIUM_FLAGS,
+    // Pages that are shown again as they were left, as every user's browser does.
+    ignoreDefaultArgs: ['--disable-back-forward-cache'],
+  });
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage({ baseURL: publicOrigin });
+  await page.request.post('/api/auth/login', { data: { user_id: 'boss', password: PASSWORD } });
+  await page.goto('/admin');
+  const notice = page.getByPlaceholder('사용자에게 보여줄 메시지를 입력하세요');
+  await notice.fill('내일 점검');
+  await page.getByRole('link', { name: '← Studio' }).click();
+  await page.getByRole('button', { name: '로그아웃' }).waitFor();
+  await page.goBack({ waitUntil: 'commit' });
+  expect(await notice.inputValue()).toBe('내일 점검');
+
+  await page.goForward({ waitUntil: 'commit' });
+  await press(page, '로그아웃');
+  await page.getByLabel('아이디').waitFor();
+  await page.goBack({ waitUntil: 'commit' });
+  expect(await notice.count()).toBe(0);
+  await page.waitForURL(`${publicOrigin}/`);
 });

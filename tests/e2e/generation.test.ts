@@ -194,6 +194,22 @@ test.each(['text', 'image'])(
   },
 );
 
+test.each(['text', 'image'])(
+  'a first %s whose window closes before its price is known has its words back',
+  async (tool) => {
+    const { page, frame, jobs, send } = await openTool(tool);
+    if (tool === 'image') await frame.getByText('샘플 · 이미지', { exact: true }).click();
+    await frame.getByTitle('차감됩니다').first().waitFor();
+    await page.route('**/api/models/estimate*', () => {});
+    await Promise.all([page.waitForRequest('**/api/models/estimate*'), send('안녕')]);
+    page.on('dialog', (question) => question.accept());
+    await page.goto(`/studio/${tool}`);
+    await frame.getByText('생성 실패: 보내기 전에 창이 닫혔어요.').waitFor();
+    expect(await frame.getByRole('textbox', { name: '프롬프트' }).inputValue()).toBe('안녕');
+    expect(jobs).toEqual([]);
+  },
+);
+
 test('a first question that failed while its user was signed out has its words back', async () => {
   const { page, frame, send } = await openTool('text');
   const { user_id } = await (await page.request.get('/api/auth/me')).json();

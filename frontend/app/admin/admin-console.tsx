@@ -1,8 +1,7 @@
 import { type ComponentType, useState } from 'react';
-import { useAdmittedUser } from '../../lib/account/admission.ts';
 import { signOut } from '../../lib/account/sign-out.ts';
+import { SignedIn } from '../../lib/account/signed-in.tsx';
 import type { User } from '../../lib/api/index.ts';
-import { Spinner } from '../../lib/ui/spinner.tsx';
 import { AccountsPanel } from './tabs/accounts.tsx';
 import { CostReport } from './tabs/cost-report.tsx';
 import { CreditsPanel } from './tabs/credits.tsx';
@@ -34,10 +33,8 @@ const ADMIN_MENU: readonly {
 
 const isOperator = ({ role }: User) => role === 'admin';
 
-export function AdminConsole() {
-  const me = useAdmittedUser(isOperator);
+function Console({ me }: { me: User }) {
   const [shown, show] = useState('notice');
-  if (!me) return <Spinner />;
   const name = me.nickname || me.user_id;
   const Panel = ADMIN_MENU.flatMap(({ tabs }) => tabs).find(({ id }) => id === shown)?.Panel;
   return (
@@ -90,3 +87,5 @@ export function AdminConsole() {
     </div>
   );
 }
+
+export const AdminConsole = () => <SignedIn admits={isOperator}>{(me) => <Console me={me} />}</SignedIn>;

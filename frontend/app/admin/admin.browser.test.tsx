@@ -22,6 +22,33 @@ const report = (calls: number) => ({
   models: [],
 });
 
+test('only the operator sees the console, and finds again what they were typing', async () => {
+  const operator = { user_id: 'boss', role: 'admin' };
+  const me = vi.fn<() => unknown>(() => operator);
+  // Tests run in a frame.
+  vi.spyOn(window, 'parent', 'get').mockReturnValue(window);
+  await open('알림/점검', { 'GET /auth/me': me, 'GET /notices': () => [] });
+  const notice = page.getByPlaceholder('사용자에게 보여줄 메시지를 입력하세요');
+  await notice.fill('내일');
+  const isShown = () => {
+    const { x, y } = notice.element().getBoundingClientRect();
+    return document.elementFromPoint(x + 5, y + 5) === notice.element();
+  };
+  for (const [answer, shown] of [
+    [401, false],
+    [operator, true],
+    [502, true],
+    [{ user_id: 'kim', role: 'user' }, false],
+  ] as const) {
+    me.mockClear().mockReturnValue(answer);
+    dispatchEvent(new Event('focus'));
+    await expect.poll(() => me.mock.calls.length).toBe(answer === 502 ? 2 : 1);
+    await expect.poll(isShown).toBe(shown);
+    await expect.element(notice).toHaveValue('내일');
+  }
+  document.querySelector('.dlg-back')?.remove(); // its answer would load the page anew
+});
+
 test('a failed load is said in its place, and passes neither for waiting nor for an empty list', async () => {
   await open('계정 관리', {
     'GET /credits/cost-report': () => report(0),

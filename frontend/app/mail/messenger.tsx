@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
-import { isEmbedded, useAdmittedUser } from '../../lib/account/admission.ts';
+import { isEmbedded } from '../../lib/account/admission.ts';
+import { SignedIn } from '../../lib/account/signed-in.tsx';
 import type { User } from '../../lib/api/index.ts';
 import { useEmbedBridge } from '../../lib/host/embed-bridge.ts';
 import { tellHost } from '../../lib/host/messages.ts';
@@ -31,12 +32,9 @@ function MainArea({ me }: { me: User }) {
   );
 }
 
-export function Messenger() {
-  useEmbedBridge();
-  const me = useAdmittedUser(isEmbedded);
+function Chats({ me }: { me: User }) {
   useEffect(reportUnsentText, []);
-  useEffect(() => me && followLists(), [me]);
-  if (!me) return null;
+  useEffect(followLists, []);
   return (
     <div className="flex h-full">
       <RoomList me={me} />
@@ -45,4 +43,9 @@ export function Messenger() {
       </main>
     </div>
   );
+}
+
+export function Messenger() {
+  useEmbedBridge();
+  return <SignedIn admits={isEmbedded}>{(me) => <Chats me={me} />}</SignedIn>;
 }

@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
-import { isEmbedded, useAdmittedUser } from '../../lib/account/admission.ts';
+import { isEmbedded } from '../../lib/account/admission.ts';
+import { SignedIn } from '../../lib/account/signed-in.tsx';
 import { formatElapsed } from '../../lib/base/times.ts';
 import { useEmbedBridge } from '../../lib/host/embed-bridge.ts';
 import { useElapsed } from '../../lib/ui/elapsed.ts';
 import { ErrorLine } from '../../lib/ui/error-line.tsx';
-import { Spinner } from '../../lib/ui/spinner.tsx';
 import { useDropTarget } from './drop-target.ts';
 import { DropZone } from './drop-zone.tsx';
 import { Results } from './results.tsx';
@@ -79,12 +79,9 @@ function Action() {
   );
 }
 
-export function ConvertToolsPage() {
-  useEmbedBridge();
-  useEffect(() => takePendingSource(location.search), []);
+function Converter() {
   // A file that misses the zone is taken too: the browser would open it in place of the page.
   const anywhere = useDropTarget();
-  if (!useAdmittedUser(isEmbedded)) return <Spinner />;
   return (
     <main className="flex h-full flex-col" {...anywhere}>
       <div className="min-h-24 overflow-y-auto px-5 pt-5 pb-3">
@@ -111,4 +108,10 @@ export function ConvertToolsPage() {
       </div>
     </main>
   );
+}
+
+export function ConvertToolsPage() {
+  useEmbedBridge();
+  useEffect(() => takePendingSource(location.search), []);
+  return <SignedIn admits={isEmbedded}>{() => <Converter />}</SignedIn>;
 }

@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react';
 import { isFinal, reasonOf, statusOf, type User } from '../api/index.ts';
 import { wait } from '../api/request.ts';
 import { SIGNED_OUT } from '../host/editor.ts';
@@ -25,13 +24,4 @@ export async function findUser(): Promise<User | undefined> {
     else await sayDialog(`페이지를 불러오지 못했어요 — ${reasonOf(error)}`, { okLabel: '다시 시도' });
     return findUser();
   }
-}
-
-/** The signed-in user, once known. Nobody, or one whom the page doesn't admit, is sent to the home page. */
-export function useAdmittedUser(admits: (user: User) => boolean): User | undefined {
-  const [user, setUser] = useState<User>();
-  useEffect(() => {
-    findUser().then((me) => (me && admits(me) ? setUser(me) : location.replace('/')));
-  }, [admits]);
-  return user;
 }

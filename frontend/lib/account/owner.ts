@@ -23,10 +23,14 @@ watchAccount({
   onSignedOut: () => window.parent.postMessage({ type: SIGNED_OUT }, location.origin),
 });
 
+/** A browser's way back shows a page as it was left, but not one that a message would have reached meanwhile. */
+const signOuts = new BroadcastChannel('qd_sign_out');
+
 /** To be called as soon as the signed-in user is known, and at sign-out: what is anyone else's then counts as absent. */
 export function setOwner(userId: string): void {
   // Whoever has signed in elsewhere since stays so.
   if (userId || !hasNewOwner()) writeStored(OWNER_KEY, userId);
+  if (!userId) signOuts.postMessage('');
   // The page around this one may be opening a tool just as somebody else signs in.
   const host = window.frameElement?.ownerDocument.documentElement;
   pageOwner = userId && (host?.dataset.owner || owner());

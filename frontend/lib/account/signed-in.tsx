@@ -9,6 +9,8 @@ type SetUser = (user: User | undefined) => void;
 
 interface SignedInProps {
   children: (user: User, setUser: SetUser) => ReactNode;
+  /** Whom the page is for. Anybody else, and whoever comes without a session, is sent to the home page. */
+  admits?: (user: User) => boolean;
   initialMode?: LoginMode;
   /** Somebody has signed in on this page. */
   onLogin?: () => void;
@@ -18,7 +20,7 @@ interface SignedInProps {
  * Shows its content only to a signed-in user, and the login panel to everybody else. When a session ends, the panel
  * covers the content, and whoever signs in again finds it as it was.
  */
-export function SignedIn({ children, initialMode, onLogin }: SignedInProps) {
+export function SignedIn({ children, admits, initialMode, onLogin }: SignedInProps) {
   const [user, setUser] = useState<User>();
   const [session, setSession] = useSession(user);
   const [asked, setAsked] = useState(false);
@@ -33,7 +35,11 @@ export function SignedIn({ children, initialMode, onLogin }: SignedInProps) {
       gone = true;
     };
   }, []);
-  if (!asked) return <Spinner />;
+  const isWelcome = !admits || (user !== undefined && admits(user));
+  useEffect(() => {
+    if (asked && !isWelcome) location.replace('/');
+  }, [asked, isWelcome]);
+  if (!asked || !isWelcome) return <Spinner />;
   const enter = (me: User) => {
     setUser(me);
     setSession('own');

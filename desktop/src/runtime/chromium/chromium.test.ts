@@ -188,6 +188,7 @@ describe.each(modes)('Chromium $mode', ({ display }) => {
   test('unsaved work is left only when the user agrees', async () => {
     await open('/work');
     await makeDirty();
+    await run(`void fetch('/silent').catch(() => (work = 'broken off'))`);
     await run(`location.href = '/next'`);
     await becomes(() => desktop.boxes().length, 1);
     expect(desktop.boxes()[0]).toContain('<b>&lt;M&gt;</b>\n\nD\\\\');

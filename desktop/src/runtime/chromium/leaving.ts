@@ -7,6 +7,8 @@ const DIALOG_DELAY_MS = 1000;
 export interface LeavingParts {
   page: Session;
   mainFrame: string;
+  /** Whether the window waits for the answer to a load: until that comes, its page hears nothing. */
+  isLoading(): boolean;
   /** Loads an address by the shell's own hand. */
   go(url: string, frameId: string): Promise<unknown>;
   /** Asks the user whether a page is unloaded although it refuses. */
@@ -96,8 +98,9 @@ export class Leaving {
 
   /** Silences the guard's own refusal, so that only the page's is left. */
   async #disarm(): Promise<void> {
-    const { page, mainFrame: frameId } = this.#parts;
-    page.tell('Page.stopLoading'); // while a load waits for its answer, the page hears nothing
+    const { page, mainFrame: frameId, isLoading } = this.#parts;
+    // It also breaks off whatever the page has asked for, which one that stays still needs.
+    if (isLoading()) page.tell('Page.stopLoading');
     const world = await page.send('Page.createIsolatedWorld', { frameId, worldName: GUARD_WORLD });
     const contextId = world.executionContextId;
     await page.send('Runtime.evaluate', { expression: 'globalThis.disarm?.(3000)', contextId });

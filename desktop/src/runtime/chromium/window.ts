@@ -48,6 +48,7 @@ export class ChromiumWindow implements AppWindow, LivingWindow {
     this.#leaving = new Leaving({
       page: target.session,
       mainFrame: target.id,
+      isLoading: () => this.#loading.isWaiting,
       go: (url, frameId) => this.#go(url, frameId),
       ask: () => askToUnload(this),
       mayNavigate: hooks.mayNavigate,

@@ -140,7 +140,10 @@ export async function sendChat(): Promise<void> {
     }
   };
   // Of two windows, the second asks when the first has its answer.
-  await duringCall(() => (state.session ? inTurn(`chat_${state.session}`, call) : call()));
+  await duringCall(() => (state.session ? inTurn(`chat_${state.session}`, call) : call()), {
+    model_id: model.id,
+    params: { prompt: content },
+  });
 }
 
 /** Shows the question of a page that has gone, then its answer. */

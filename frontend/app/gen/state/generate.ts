@@ -58,7 +58,7 @@ export async function submitGeneration(): Promise<void> {
     ...sentParams(state),
   };
   change({ error: '', prompt: '', pending: { caption: typed, params } });
-  await duringCall(async () => {
+  const call = async () => {
     try {
       await confirmPrice(state);
       showMade(state, { model_id: model.id, prompt: typed, params }, await runJob(model.id, params));
@@ -71,7 +71,8 @@ export async function submitGeneration(): Promise<void> {
         untouched: { ...state.untouched, prompt: '' },
       }));
     }
-  });
+  };
+  await duringCall(call, { model_id: model.id, params: { ...params, prompt: typed } });
 }
 
 /** What becomes of a job that a page before this one has started. */

@@ -1,4 +1,4 @@
-import { EndlessJob, isUnanswered, reasonOf, statusOf } from '../../../lib/api/index.ts';
+import { EndlessJob, isUnanswered, reasonOf, type StartJob, statusOf } from '../../../lib/api/index.ts';
 import type { ChatMessage } from '../../../lib/chat/transcript.ts';
 import { tellHost } from '../../../lib/host/messages.ts';
 import { tellUnseen, whileSending } from '../../../lib/host/sending.ts';
@@ -22,12 +22,34 @@ async function follow(order: Order) {
   return result;
 }
 
+/** What was sent, while it waits to be ordered: first comes its price, and in a long chat a summary. */
+let unordered: Pick<StartJob, 'model_id' | 'params'> | undefined;
+/** The same, written down as failed in case the page goes: the next one then has its words back. */
+let left: Order | undefined;
+
+function setUnordered(sent?: typeof unordered): void {
+  if (left) forgetOrder(left); // the page has stayed
+  left = undefined;
+  unordered = sent;
+}
+
+// A window that closes tells the pages in its frames nothing later.
+addEventListener('beforeunload', () => {
+  if (!unordered || left) return;
+  const { workflow_id = '', made } = boundNode() ?? {};
+  const place = { session_id: ensureSession(), workflow_id, tool: workspace().tab };
+  // At once with its failure: another window would order it.
+  const job = { ...unordered, ...place, failure: '보내기 전에 창이 닫혔어요.' };
+  left = placeOrder(job, made);
+});
+
 /** A job whose result the library keeps under the tab's session. An answer follows the chat. */
 export async function runJob(model_id: string, params: Params, chat?: readonly ChatMessage[]) {
   const session_id = ensureSession();
   const { workflow_id = '', made } = boundNode() ?? (chat && (await nodeOfChat(session_id))) ?? {};
   const said = chat?.map(({ role, content }) => ({ role, content }));
   const job = { model_id, params, session_id, workflow_id, tool: workspace().tab };
+  setUnordered();
   return follow(placeOrder(job, made && { ...made, ...(said && { chat: said }) }));
 }
 
@@ -71,7 +93,8 @@ export async function takeUpJobs(
 }
 
 /** Keeps the page busy during a call; whatever comes of it, the balance may have changed. */
-export function duringCall(call: () => Promise<void>): Promise<void> {
+export function duringCall(call: () => Promise<void>, sent?: typeof unordered): Promise<void> {
+  setUnordered(sent);
   ensureSession(); // at once: a reload may follow, and leads there
   settle();
   return whileBusy(() =>
@@ -81,6 +104,7 @@ export function duringCall(call: () => Promise<void>): Promise<void> {
       await call().finally(unsubscribe);
       end(workspace().error);
     }).finally(() => {
+      setUnordered();
       change({ jobState: '', pending: undefined });
       tellHost({ type: 'qd:credit' });
     }),
