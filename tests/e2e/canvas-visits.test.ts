@@ -175,6 +175,25 @@ test("after a look into a node's chat, 채팅 is the user's own again, and a run
   await sees('비밀');
 });
 
+test("a question that a node's window could not order before it closed fails no card, and stands in its chat again", async () => {
+  const { page, frame, open, run, card, prompt, sees, done } = await canvasUser();
+  const wf = await open({ id: 'n1', type: 'text', prompt: '바다' });
+  await run('n1');
+  await card('n1').dblclick();
+  await frame.getByTitle('차감됩니다').waitFor();
+  await page.route('**/api/models/estimate*', () => {});
+  await prompt.fill('산');
+  await Promise.all([page.waitForRequest('**/api/models/estimate*'), page.keyboard.press('Enter')]);
+  page.on('dialog', (question) => question.accept());
+  await page.goto(`/studio/canvas?wf=${wf}`);
+  await card('n1').getByText('질문: 1개').waitFor();
+  expect(await done()).toEqual(['n1']);
+  await page.goto('/studio/text');
+  await page.getByRole('complementary', { name: '이전 작업' }).getByRole('link').click();
+  await sees('보내기 전에 창이 닫혔어요.');
+  expect(await prompt.inputValue()).toBe('산');
+});
+
 test('rounds are looked through without a question, and an imported result stays', async () => {
   const { page, frame, open, run, select, prompt, sees, read, card, drag, dropTile } = await canvasUser();
   const wf = await open({ id: 'n1', type: 'image', prompt: '산' });

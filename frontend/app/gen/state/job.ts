@@ -36,11 +36,10 @@ function setUnordered(sent?: typeof unordered): void {
 // A window that closes tells the pages in its frames nothing later.
 addEventListener('beforeunload', () => {
   if (!unordered || left) return;
-  const { workflow_id = '', made } = boundNode() ?? {};
-  const place = { session_id: ensureSession(), workflow_id, tool: workspace().tab };
-  // At once with its failure: another window would order it.
+  const place = { session_id: ensureSession(), tool: workspace().tab };
+  // At once with its failure: another window would order it. And for no node: its card would fail.
   const job = { ...unordered, ...place, failure: '보내기 전에 창이 닫혔어요.' };
-  left = placeOrder(job, made);
+  left = placeOrder(job);
 });
 
 /** A job whose result the library keeps under the tab's session. An answer follows the chat. */
