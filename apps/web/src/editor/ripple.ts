@@ -54,7 +54,8 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
 
 /**
  * Films that made way for others, and go back, have the sounds back that they took along. Their track is then as the edit
- * left it; where they have no room there, its own gaps close as usual.
+ * left it. Where they have no room beside their films, all of them go back to where they were; where that is taken, too,
+ * the track's own gaps close as usual.
  */
 function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | 'closed', SceneTracks>) {
   if (closed.main === after.main) return closed;
@@ -66,12 +67,15 @@ function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | '
     tracks: closed,
     update: (track) => {
       const elements: Elements = planned.get(track.id) ?? [];
-      const starts = followFilms({
-        films: after.main.elements,
-        newStarts,
-        clips: elements.filter(isPushed),
-        others: elements.filter((one) => !isPushed(one)),
-      });
+      const follow = (newStarts: ReadonlyMap<string, MediaTime>) =>
+        followFilms({
+          films: after.main.elements,
+          newStarts,
+          clips: elements.filter(isPushed),
+          others: elements.filter((one) => !isPushed(one)),
+        });
+      const back = follow(newStarts);
+      const starts = back.size > 0 ? back : follow(oldStarts);
       if (starts.size === 0) return track;
       return withElements(
         track,
