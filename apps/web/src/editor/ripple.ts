@@ -10,6 +10,7 @@ import {
 import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 import type { MediaTime } from '../model/time/types.ts';
+import { haveRoom } from '../model/timeline/room.ts';
 import { followFilms } from '../model/timeline/separated-sounds.ts';
 
 type Elements = readonly TrackElement[];
@@ -53,9 +54,8 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
 }
 
 /**
- * Films that made way for others, and go back, have the sounds back that they took along. Their track is then as the edit
- * left it. Where they have no room beside their films, all of them go back to where they were; where that is taken, too,
- * the track's own gaps close as usual.
+ * Films that made way for others, and go back, have the sounds back that they took along. Where one has no room, a track
+ * stands as it keeps the most of them with their films: as it was before the edit, or with its own gaps closed.
  */
 function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | 'closed', SceneTracks>) {
   if (closed.main === after.main) return closed;
@@ -67,23 +67,23 @@ function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | '
     tracks: closed,
     update: (track) => {
       const elements: Elements = planned.get(track.id) ?? [];
-      const follow = (newStarts: ReadonlyMap<string, MediaTime>) =>
-        followFilms({
-          films: after.main.elements,
-          newStarts,
-          clips: elements.filter(isPushed),
-          others: elements.filter((one) => !isPushed(one)),
-        });
-      const back = follow(newStarts);
-      const starts = back.size > 0 ? back : follow(oldStarts);
-      if (starts.size === 0) return track;
-      return withElements(
-        track,
+      const wanted = followFilms({
+        films: after.main.elements,
+        clips: elements.filter(isPushed),
+        newStarts,
+      });
+      if (wanted.size === 0) return track;
+      const placeAt = (starts: ReadonlyMap<string, MediaTime>) =>
         mapShared(elements, (one) => {
-          const startTime = starts.get(one.id) ?? one.startTime;
+          const startTime = (wanted.has(one.id) ? starts.get(one.id) : undefined) ?? one.startTime;
           return startTime === one.startTime ? one : { ...one, startTime };
-        }),
-      );
+        });
+      const isWithFilm = ({ id, startTime }: TrackElement) => wanted.get(id) === startTime;
+      const countWithFilms = (clips: Elements) => clips.filter(isWithFilm).length;
+      const [best = track.elements] = [placeAt(wanted), placeAt(oldStarts), track.elements]
+        .filter(haveRoom)
+        .toSorted((a, b) => countWithFilms(b) - countWithFilms(a));
+      return withElements(track, best);
     },
   });
 }
