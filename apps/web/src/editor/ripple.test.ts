@@ -246,6 +246,28 @@ describe('closing the gaps that an edit left', () => {
     expect(closed).toEqual(['main:B 0–2', 'main:A 2–6', 'main:F 6–10', ...sounds]);
   });
 
+  it('later sounds stay with their films, though one that was fitted to the lips is in their way', () => {
+    const recording = (mediaId: string) => ({ mediaId, sourceType: 'upload' }) as const;
+    const scene = (a: number, f: number, g: number): SceneTracks => ({
+      overlay: [],
+      main: row(
+        'main',
+        picture('A', a, a + 2),
+        film('F', f, f + 4, recording('f')),
+        film('G', g, g + 4, recording('g')),
+      ),
+      audio: [
+        soundRow(
+          'a',
+          { ...sound('S', f + 0.25, f + 4.25), ...recording('f') },
+          { ...sound('T', g, g + 4), ...recording('g') },
+        ),
+      ],
+    });
+    const closed = read(closeGaps({ before: scene(4, 0, 6), after: scene(0, 2, 8) }));
+    expect(closed).toEqual(['main:A 0–2', 'main:F 2–6', 'main:G 6–10', 'a:S 0.25–4.25', 'a:T 6–10']);
+  });
+
   it('never makes two clips overlap that did not', () => {
     const random = randomNumbers(7);
     const below = (limit: number) => Math.floor(random() * limit);

@@ -10,6 +10,7 @@ import {
 import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 import type { MediaTime } from '../model/time/types.ts';
+import { haveRoom } from '../model/timeline/room.ts';
 import { followFilms } from '../model/timeline/separated-sounds.ts';
 
 type Elements = readonly TrackElement[];
@@ -53,8 +54,8 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
 }
 
 /**
- * Films that made way for others, and go back, have the sounds back that they took along. Their track is then as the edit
- * left it; where they have no room there, its own gaps close as usual.
+ * Films that made way for others, and go back, have the sounds back that they took along. Where one has no room, a track
+ * stands as it keeps the most of them with their films: as it was before the edit, or with its own gaps closed.
  */
 function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | 'closed', SceneTracks>) {
   if (closed.main === after.main) return closed;
@@ -66,20 +67,23 @@ function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | '
     tracks: closed,
     update: (track) => {
       const elements: Elements = planned.get(track.id) ?? [];
-      const starts = followFilms({
+      const wanted = followFilms({
         films: after.main.elements,
-        newStarts,
         clips: elements.filter(isPushed),
-        others: elements.filter((one) => !isPushed(one)),
+        newStarts,
       });
-      if (starts.size === 0) return track;
-      return withElements(
-        track,
+      if (wanted.size === 0) return track;
+      const placeAt = (starts: ReadonlyMap<string, MediaTime>) =>
         mapShared(elements, (one) => {
-          const startTime = starts.get(one.id) ?? one.startTime;
+          const startTime = (wanted.has(one.id) ? starts.get(one.id) : undefined) ?? one.startTime;
           return startTime === one.startTime ? one : { ...one, startTime };
-        }),
-      );
+        });
+      const isWithFilm = ({ id, startTime }: TrackElement) => wanted.get(id) === startTime;
+      const countWithFilms = (clips: Elements) => clips.filter(isWithFilm).length;
+      const [best = track.elements] = [placeAt(wanted), placeAt(oldStarts), track.elements]
+        .filter(haveRoom)
+        .toSorted((a, b) => countWithFilms(b) - countWithFilms(a));
+      return withElements(track, best);
     },
   });
 }

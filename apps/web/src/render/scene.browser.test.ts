@@ -157,6 +157,13 @@ describe('a transition', () => {
     ['wipes the whole frame', 'wipe-left-right', {}, [0, 0, 0], [255, 0, 0]],
     ['wipes all around a clip on its side', 'wipe-left-right', onItsSide(1), [0, 0, 0], [255, 0, 0]],
     ['wipes a clip on its side as named', 'wipe-left-right', onItsSide(2), [0, 255, 0], [255, 0, 0]],
+    [
+      'wipes a clip as named that keys turn back',
+      'wipe-left-right',
+      { ...keyed('transform.rotate', 0), params: { 'transform.rotate': 180 } },
+      [0, 255, 0],
+      [255, 0, 0],
+    ],
     ['fades what a clip on its side leaves bare', 'zoom', onItsSide(1), [128, 0, 0], [128, 0, 0]],
     [
       'fades what a mask leaves bare',

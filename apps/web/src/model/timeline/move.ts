@@ -9,7 +9,7 @@ import type { SceneTracks, TimelineTrack, TrackType } from '../project/types.ts'
 import type { MediaTime } from '../time/types.ts';
 import type { DropTarget } from './drop-target.ts';
 import { moveTogether } from './move-together.ts';
-import { candidateStarts, findGaps, fitsGap, nearestTo, planRippleInsert } from './room.ts';
+import { candidateStarts, findGaps, fitsGap, haveRoom, nearestTo, planRippleInsert } from './room.ts';
 import { getTrackPlacementById, type TrackPlacement } from './rows.ts';
 import { followFilms } from './separated-sounds.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
@@ -225,19 +225,21 @@ function moveSounds(
   const newStarts = new Map(films.map(({ elementId, newStartTime }) => [elementId, newStartTime]));
   const memberIds = new Set(group.members.map(({ elementId }) => elementId));
   return tracks.audio.flatMap(({ id, elements }) => {
-    const starts = followFilms({
-      films: tracks.main.elements,
-      newStarts,
-      clips: elements.filter((one) => !memberIds.has(one.id)),
-      others: places
-        .filter(({ track }) => track.id === id)
-        .map(({ member: { timeOffset, duration } }) => ({ startTime: anchorStart + timeOffset, duration })),
-    });
-    return elements.flatMap(({ id: elementId, startTime }): PlannedMove[] => {
-      const newStartTime = starts.get(elementId) ?? startTime;
-      if (newStartTime === startTime) return [];
-      return [{ sourceTrackId: id, targetTrackId: id, elementId, newStartTime }];
-    });
+    const clips = elements.filter((one) => !memberIds.has(one.id));
+    const starts = followFilms({ films: tracks.main.elements, clips, newStarts });
+    const settled = clips.map((one) => ({ ...one, startTime: starts.get(one.id) ?? one.startTime }));
+    const arriving = places
+      .filter(({ track }) => track.id === id)
+      .map(({ member: { timeOffset, duration } }) => ({ startTime: anchorStart + timeOffset, duration }));
+    if (!haveRoom([...settled, ...arriving])) return [];
+    return settled
+      .filter(({ startTime }, index) => startTime !== clips[index]?.startTime)
+      .map(({ id: elementId, startTime: newStartTime }) => ({
+        sourceTrackId: id,
+        targetTrackId: id,
+        elementId,
+        newStartTime,
+      }));
   });
 }
 

@@ -32,6 +32,18 @@ export const fitsGap = (gaps: readonly Gap[], { startTime, duration }: Span): bo
   return gap !== undefined && startTime + duration <= gap.end;
 };
 
+/** Whether clips can stand on one track without overlapping. */
+export function haveRoom(spans: readonly Span[]): boolean {
+  let end: MediaTime = 0;
+  return spans
+    .toSorted((a, b) => a.startTime - b.startTime)
+    .every((span) => {
+      const isFree = span.startTime >= end;
+      end = getElementEnd(span);
+      return isFree;
+    });
+}
+
 /** The nearest first, of two equally near the earlier. */
 export const nearestTo = (wanted: number) => (a: number, b: number) =>
   Math.abs(a - wanted) - Math.abs(b - wanted) || a - b;

@@ -4,7 +4,6 @@ import { isHeardWith } from '../elements/source-audio.ts';
 import type { TrackElement } from '../elements/types.ts';
 import { getElementEnd } from '../project/tracks.ts';
 import type { MediaTime } from '../time/types.ts';
-import type { Span } from './room.ts';
 
 /** Sounds with their films. There may be thousands: each clip is compared only with the films beside it. */
 export function findSounds(
@@ -29,26 +28,17 @@ export function findSounds(
   return sounds;
 }
 
-/** Where the clips of an audio track start to stay with their films, by their ids; nothing if they have no room there. */
+/** Where sounds start to stay with their films, once these have new starts; all by their ids. */
 export function followFilms(input: {
   films: readonly TrackElement[];
-  newStarts: ReadonlyMap<string, MediaTime>;
   clips: readonly TrackElement[];
-  /** What else will stand on the track. */
-  others: readonly Span[];
+  newStarts: ReadonlyMap<string, MediaTime>;
 }): ReadonlyMap<string, MediaTime> {
-  const { films, newStarts, clips, others } = input;
-  const starts = new Map(
+  const { films, clips, newStarts } = input;
+  return new Map(
     [...findSounds(films, clips)].map(([sound, film]) => {
       const newStart = newStarts.get(film.id) ?? film.startTime;
       return [sound.id, sound.startTime + newStart - film.startTime];
     }),
   );
-  const placed = clips.map((one) => ({ ...one, startTime: starts.get(one.id) ?? one.startTime }));
-  let end: MediaTime = 0;
-  for (const span of [...placed, ...others].toSorted((a, b) => a.startTime - b.startTime)) {
-    if (span.startTime < end) return new Map();
-    end = getElementEnd(span);
-  }
-  return starts;
 }

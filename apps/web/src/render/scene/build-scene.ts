@@ -1,3 +1,6 @@
+import { getGoverningKeys } from '../../model/animation/own-values.ts';
+import { resolveNumberAtTime } from '../../model/animation/values.ts';
+import type { ElementTransform } from '../../model/elements/transform.ts';
 import type {
   ImageElement,
   TextElement,
@@ -75,13 +78,25 @@ const requesterFor = (id: string, { requester }: SceneContext) => (requester ? `
 
 const maxSizeOf = ({ isPreview }: SceneContext) => (isPreview ? PREVIEW_IMAGE_SIZE : undefined);
 
-const readLook = ({ name, params, animations, effects = [] }: VisualElement) => ({
-  name,
-  effects,
-  transform: buildTransformFromParams({ params }),
-  opacity: readOpacityFromParams({ params }),
-  blendMode: readBlendModeFromParams({ params }),
-  animations,
+/** Transitions go by how a clip is turned on the whole: keys that were set by hand take the place of its own angle. */
+function readTransform(element: VisualElement): ElementTransform {
+  const transform = buildTransformFromParams(element);
+  const rotate = resolveNumberAtTime({
+    animations: getGoverningKeys(element),
+    propertyPath: 'transform.rotate',
+    localTime: 0,
+    baseValue: transform.rotate,
+  });
+  return { ...transform, rotate };
+}
+
+const readLook = (element: VisualElement) => ({
+  name: element.name,
+  effects: element.effects ?? [],
+  transform: readTransform(element),
+  opacity: readOpacityFromParams(element),
+  blendMode: readBlendModeFromParams(element),
+  animations: element.animations,
 });
 
 const ownSpan = ({ startTime, duration, trimStart, trimEnd }: TrackElement): NodeSpan => ({
