@@ -53,7 +53,7 @@ export const keepOrder = (order: Order) =>
     JSON.stringify(order, (_, value) => (isFile(value) ? undefined : value)),
   );
 
-export function placeOrder(job: StartJob & Pick<Order, 'tool'>, made?: MadeFor): Order {
+export function placeOrder(job: StartJob & Pick<Order, 'tool' | 'failure'>, made?: MadeFor): Order {
   const at = stampFor(made ?? {});
   const order = { ...job, idempotency_key: newIdempotencyKey(), owner: owner(), at, ...(made && { made }) };
   // Whoever has signed in since would go on with it.

@@ -38,8 +38,7 @@ addEventListener('beforeunload', () => {
   if (!unordered || left) return;
   const place = { session_id: ensureSession(), tool: workspace().tab };
   // At once with its failure: another window would order it. And for no node: its card would fail.
-  const job = { ...unordered, ...place, failure: '보내기 전에 창이 닫혔어요.' };
-  left = placeOrder(job);
+  left = placeOrder({ ...unordered, ...place, failure: '보내기 전에 창이 닫혔어요.' });
 });
 
 /** A job whose result the library keeps under the tab's session. An answer follows the chat. */

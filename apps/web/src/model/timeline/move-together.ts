@@ -39,6 +39,12 @@ function findPush(clips: readonly Span[], gaps: ReturnType<typeof findGaps>): Me
   }
 }
 
+/** The move of a clip that makes way on its own track. */
+export const makeWay = (
+  { id: trackId }: TimelineTrack,
+  { id: elementId, startTime: newStartTime }: Pick<TrackElement, 'id' | 'startTime'>,
+): PlannedMove => ({ sourceTrackId: trackId, targetTrackId: trackId, elementId, newStartTime });
+
 /** Pushes later clips of the main track on, and their separated sounds with them; null if these have no room. */
 function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: MediaTime): Place | null {
   const { members = [], neighbors = [] } = rows.find(({ track }) => track === main) ?? {};
@@ -64,14 +70,7 @@ function insertOnMainTrack(rows: readonly Row[], main: TimelineTrack, wanted: Me
       fitBetween(staying, aside) && fitBetween([...staying, ...aside], spansAt(members, anchorStart)),
   );
   if (!haveRoom) return null;
-  const pushedAside = settled.flatMap(({ track, aside }) =>
-    aside.map(({ id, startTime }) => ({
-      sourceTrackId: track.id,
-      targetTrackId: track.id,
-      elementId: id,
-      newStartTime: startTime,
-    })),
-  );
+  const pushedAside = settled.flatMap(({ track, aside }) => aside.map((one) => makeWay(track, one)));
   return { anchorStart, pushedAside };
 }
 

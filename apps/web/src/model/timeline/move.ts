@@ -8,7 +8,7 @@ import { getTrackTypeForElementType } from '../project/tracks.ts';
 import type { SceneTracks, TimelineTrack, TrackType } from '../project/types.ts';
 import type { MediaTime } from '../time/types.ts';
 import type { DropTarget } from './drop-target.ts';
-import { moveTogether } from './move-together.ts';
+import { makeWay, moveTogether } from './move-together.ts';
 import { candidateStarts, findGaps, fitsGap, haveRoom, nearestTo, planRippleInsert } from './room.ts';
 import { getTrackPlacementById, type TrackPlacement } from './rows.ts';
 import { followFilms } from './separated-sounds.ts';
@@ -203,14 +203,7 @@ function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTim
   const { start, shifts } = planRippleInsert({ wanted: wanted + timeOffset, duration, neighbors });
   const shifted = new Map(shifts.map(({ id, newStartTime }) => [id, newStartTime]));
   const settled = neighbors.map((one) => ({ ...one, startTime: shifted.get(one.id) ?? one.startTime }));
-  const pushedAside = shifts.map(
-    ({ id, newStartTime }): PlannedMove => ({
-      sourceTrackId: track.id,
-      targetTrackId: track.id,
-      elementId: id,
-      newStartTime,
-    }),
-  );
+  const pushedAside = shifts.map(({ id, newStartTime }) => makeWay(track, { id, startTime: newStartTime }));
   const isFree = fitsGap(findGaps(settled), { startTime: start, duration });
   return { anchorStart: start - timeOffset, pushedAside, isFree };
 }
@@ -224,22 +217,17 @@ function moveSounds(
 ): PlannedMove[] {
   const newStarts = new Map(films.map(({ elementId, newStartTime }) => [elementId, newStartTime]));
   const memberIds = new Set(group.members.map(({ elementId }) => elementId));
-  return tracks.audio.flatMap(({ id, elements }) => {
-    const clips = elements.filter((one) => !memberIds.has(one.id));
+  return tracks.audio.flatMap((track) => {
+    const clips = track.elements.filter((one) => !memberIds.has(one.id));
     const starts = followFilms({ films: tracks.main.elements, clips, newStarts });
     const settled = clips.map((one) => ({ ...one, startTime: starts.get(one.id) ?? one.startTime }));
     const arriving = places
-      .filter(({ track }) => track.id === id)
+      .filter((place) => place.track === track)
       .map(({ member: { timeOffset, duration } }) => ({ startTime: anchorStart + timeOffset, duration }));
     if (!haveRoom([...settled, ...arriving])) return [];
     return settled
       .filter(({ startTime }, index) => startTime !== clips[index]?.startTime)
-      .map(({ id: elementId, startTime: newStartTime }) => ({
-        sourceTrackId: id,
-        targetTrackId: id,
-        elementId,
-        newStartTime,
-      }));
+      .map((one) => makeWay(track, one));
   });
 }
 
