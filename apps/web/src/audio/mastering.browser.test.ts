@@ -18,3 +18,14 @@ it('limits a long loud sound without a seam', async () => {
   expect(peak).toBeLessThanOrEqual(0.981);
   expect(change).toBeLessThan(0.02);
 });
+
+it('leaves a beginning that is not too loud as it is', async () => {
+  const [length, sampleRate] = [96_000, 48_000];
+  const audioBuffer = new AudioBuffer({ numberOfChannels: 1, length, sampleRate });
+  const samples = audioBuffer.getChannelData(0);
+  for (let index = 0; index < length; index++)
+    samples[index] = (index < length / 2 ? 0.5 : 1.5) * Math.sin(index / 8);
+  const limited = (await applyAudioMasteringToBuffer({ audioBuffer })).getChannelData(0);
+  const peakFrom = (start: number) => Math.max(...limited.subarray(start, start + 480));
+  expect(peakFrom(480) / peakFrom(24_000)).toBeCloseTo(1, 1);
+});

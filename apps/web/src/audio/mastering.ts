@@ -47,7 +47,7 @@ export async function applyAudioMasteringToBuffer(input: { audioBuffer: AudioBuf
   const { length } = audioBuffer;
   // From back to front: so the sound before each piece is still untouched.
   for (let start = PIECE * Math.floor((length - 1) / PIECE); start >= 0; start -= PIECE) {
-    const from = Math.max(0, start - LEAD);
+    const from = start - LEAD;
     const limited = await limit(audioBuffer, from, Math.min(length, start + PIECE));
     for (const [channel, samples] of channelsOf(limited).entries()) {
       audioBuffer.copyToChannel(samples.subarray(start - from), channel, start);
@@ -63,7 +63,8 @@ async function limit(buffer: AudioBuffer, from: number, to: number): Promise<Aud
   source.connect(
     createAudioMasteringChain({ audioContext: context, destination: context.destination }).input,
   );
-  source.start(0, from / sampleRate);
+  // Before the beginning it hears silence: a limiter that has heard nothing yet fades in.
+  source.start(Math.max(0, -from) / sampleRate, Math.max(0, from) / sampleRate);
   const limited = await context.startRendering();
   for (const samples of channelsOf(limited)) {
     for (let index = 0; index < samples.length; index++) {
