@@ -36,12 +36,19 @@ const start = (order: Order, isRepeated = false): Promise<GenerationJob> =>
     throw isInDoubt ? new NoAnswer() : error;
   });
 
+/** A job goes on, and is paid for, though its state can't be read for a while: whoever follows it asks again. */
+const stateOf = (job_id: string): Promise<GenerationJob> =>
+  studioApi.getGenerationJob(job_id).catch((error) => {
+    if (isFinal(error)) throw error;
+    return { job_id, state: 'running' };
+  });
+
 /** The job, if any page has begun it by now, else what `begin` gives. */
 async function jobOf(order: Order, begin: () => Promise<GenerationJob>): Promise<GenerationJob> {
   const now = newest(order);
   if (now.failure) throw new FailedJob(now.failure);
   if (!isUnderWay(now) || !isOurs(now)) throw new NoAnswer();
-  return now.job_id ? studioApi.getGenerationJob(now.job_id) : begin();
+  return now.job_id ? stateOf(now.job_id) : begin();
 }
 
 /** Other windows read what is stored some milliseconds later. */

@@ -3,7 +3,7 @@ import { later, serve } from '../../testing/service.ts';
 import { OWNER_KEY, setOwner } from '../account/owner.ts';
 import { wait } from '../api/request.ts';
 import { bringHome } from './bring-home.ts';
-import { type MadeFor, type Order, openOrders, placeOrder } from './orders.ts';
+import { keepOrder, type MadeFor, type Order, openOrders, placeOrder } from './orders.ts';
 import { tell } from './told.ts';
 
 beforeEach(() => {
@@ -33,7 +33,6 @@ test('an order is one job, known to its own account alone, until its result has 
 
   order({ init_image: 'data:image/png;base64,' }); // can't be repeated without its picture
   expect(openOrders()).toMatchObject([{ job_id: 'j' }]);
-  await expect(bringHome(openOrders()[0] as Order)).rejects.toThrow('503'); // the line is lost for a moment
   order(); // of which the service has never heard
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 5 * 86_400_000 });
   const ordered = () => asked.filter(([name]) => name === 'POST /generate/jobs').length;
@@ -80,6 +79,13 @@ test('an order whose page goes while it sends it is sent by the next, which cann
   expect(asked).toEqual([]);
   gone.remove();
   await expect(next).rejects.toThrow('답하지 않았어요');
+  expect((await bringHome(openOrders()[0] as Order)).result.outputs).toEqual(['a.png']);
+});
+
+test("a job goes on, also for the next page, while the service can't say how it stands", async () => {
+  const states = [503, 429, { job_id: 'j', state: 'done', outputs: ['a.png'] }];
+  serve({ 'GET /generate/jobs/j': () => states.shift() });
+  keepOrder({ ...order(), job_id: 'j' });
   expect((await bringHome(openOrders()[0] as Order)).result.outputs).toEqual(['a.png']);
 });
 
