@@ -130,3 +130,23 @@ test('a library also loses what another computer had deleted before', async () =
   await page.getByRole('button', { name: '확인' }).click();
   await expect.poll(() => tile.elements()).toEqual([]);
 });
+
+test('that a deletion has failed is said until the next one; what else the page says stays', async () => {
+  const answers = [500, 500, {}, {}]; // the one that fails is tried twice
+  openWorkspace('embed=image&rsid=s_a', {
+    ...catalog({}),
+    'GET /generations': () => [libraryItem(1, { session_id: 's_a', outputs: ['/a.png', '/b.png'] })],
+    'DELETE /generations/1': () => answers.shift(),
+  });
+  const deleteOne = async () => {
+    await page.getByTitle('이 결과물만 삭제').first().click();
+    await page.getByRole('button', { name: '확인' }).click();
+  };
+  await deleteOne();
+  await expect.poll(() => workspace().error).toBe('삭제 실패: Status 500');
+  await deleteOne();
+  await expect.poll(() => workspace()).toMatchObject({ results: [{ outputs: ['/b.png'] }], error: '' });
+  change({ error: '생성 실패' });
+  await deleteOne();
+  await expect.poll(() => workspace()).toMatchObject({ results: [], error: '생성 실패' });
+});

@@ -47,14 +47,17 @@ export async function downloadResult(item: ResultItem): Promise<void> {
   if (failure) change({ error: failure, viewed: undefined });
 }
 
+const DELETION_FAILED = '삭제 실패: ';
+
 /** Whether the user agreed and the service deleted. */
 async function deleteAfterAsking(question: string, remove: () => Promise<unknown>): Promise<boolean> {
   if (!(await confirmDialog(question, { danger: true }))) return false;
+  if (workspace().error.startsWith(DELETION_FAILED)) showError('');
   try {
     await remove();
     return true;
   } catch (error) {
-    showError(`삭제 실패: ${reasonOf(error)}`);
+    showError(DELETION_FAILED + reasonOf(error));
     return false;
   }
 }
