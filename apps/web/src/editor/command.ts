@@ -21,6 +21,10 @@ export abstract class Command<Input = unknown> {
   }
 
   abstract execute(editor: Editor): CommandResult;
+  /** What becomes of the scene's tracks in the end: gaps that the edit has left may have been closed. */
+  settle({ after }: Record<'before' | 'after', SceneTracks>): SceneTracks {
+    return after;
+  }
   undo(_editor: Editor): void {}
   redo(_editor: Editor): void {}
 }

@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { randomNumbers } from '../../testing/editor.ts';
-import { film, picture, read, row, sound, soundRow } from '../../testing/timeline.ts';
-import type { ImageElement, TrackElement, VideoElement } from '../model/elements/types.ts';
+import type { TrackElement, VideoElement } from '../model/elements/types.ts';
 import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks, VideoTrack } from '../model/project/types.ts';
 import { closeGaps } from './ripple.ts';
@@ -228,44 +227,6 @@ describe('closing the gaps that an edit left', () => {
       ],
     );
     expect(closeGaps({ before, after })).toBe(after);
-  });
-
-  it.each([
-    ['goes back with it', 20, ['a:S 6–10', 'a:song 20–21']],
-    ['stays where another clip is in the way', 6, ['a:song 6–7', 'a:S 8–12']],
-  ])('the sound of a film that was pushed on %s', (_name, songStart, sounds) => {
-    const fields = { mediaId: 'recording', sourceType: 'upload' } as const;
-    const withFilm = (start: number, song: number, ...pictures: ImageElement[]): SceneTracks => ({
-      overlay: [],
-      main: row('main', ...pictures, film('F', start, start + 4, fields)),
-      audio: [soundRow('a', { ...sound('S', start, start + 4), ...fields }, sound('song', song, song + 1))],
-    });
-    const before = withFilm(6, 20, picture('A', 0, 4), picture('B', 4, 6));
-    const after = withFilm(8, songStart, picture('B', 0, 2), picture('A', 2, 6));
-    const closed = read(closeGaps({ before, after }));
-    expect(closed).toEqual(['main:B 0–2', 'main:A 2–6', 'main:F 6–10', ...sounds]);
-  });
-
-  it('later sounds stay with their films, though one that was fitted to the lips is in their way', () => {
-    const recording = (mediaId: string) => ({ mediaId, sourceType: 'upload' }) as const;
-    const scene = (a: number, f: number, g: number): SceneTracks => ({
-      overlay: [],
-      main: row(
-        'main',
-        picture('A', a, a + 2),
-        film('F', f, f + 4, recording('f')),
-        film('G', g, g + 4, recording('g')),
-      ),
-      audio: [
-        soundRow(
-          'a',
-          { ...sound('S', f + 0.25, f + 4.25), ...recording('f') },
-          { ...sound('T', g, g + 4), ...recording('g') },
-        ),
-      ],
-    });
-    const closed = read(closeGaps({ before: scene(4, 0, 6), after: scene(0, 2, 8) }));
-    expect(closed).toEqual(['main:A 0–2', 'main:F 2–6', 'main:G 6–10', 'a:S 0.25–4.25', 'a:T 6–10']);
   });
 
   it('never makes two clips overlap that did not', () => {

@@ -1,17 +1,9 @@
-import { mapShared } from '../lib/map-shared.ts';
 import { joinSpans, type Span } from '../lib/spans.ts';
 import type { TrackElement } from '../model/elements/types.ts';
-import {
-  getDisplayTracks,
-  getSceneElements,
-  mapSceneTracks,
-  withElements,
-} from '../model/project/scene-tracks.ts';
+import { getDisplayTracks, mapSceneTracks, withElements } from '../model/project/scene-tracks.ts';
 import { getElementEnd } from '../model/project/tracks.ts';
 import type { SceneTracks } from '../model/project/types.ts';
 import type { MediaTime } from '../model/time/types.ts';
-import { haveRoom } from '../model/timeline/room.ts';
-import { followFilms } from '../model/timeline/separated-sounds.ts';
 
 type Elements = readonly TrackElement[];
 
@@ -38,7 +30,7 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
     );
     return !present.has(id);
   };
-  const closed = mapSceneTracks({
+  return mapSceneTracks({
     tracks: after,
     update: (track) => {
       const earlier: Elements = elementsBefore.get(track.id) ?? track.elements;
@@ -50,46 +42,7 @@ export function closeGaps({ before, after }: { before: SceneTracks; after: Scene
       );
     },
   });
-  return takeSoundsBack({ before, after, closed });
 }
-
-/**
- * Films that made way for others, and go back, have the sounds back that they took along. Where one has no room, a track
- * stands as it keeps the most of them with their films: as it was before the edit, or with its own gaps closed.
- */
-function takeSoundsBack({ before, after, closed }: Record<'before' | 'after' | 'closed', SceneTracks>) {
-  if (closed.main === after.main) return closed;
-  const oldStarts = getStarts(before);
-  const newStarts = getStarts(closed);
-  const isPushed = ({ id, startTime }: TrackElement) => startTime > (oldStarts.get(id) ?? startTime);
-  const planned = new Map(after.audio.map((track) => [track.id, track.elements]));
-  return mapSceneTracks({
-    tracks: closed,
-    update: (track) => {
-      const elements: Elements = planned.get(track.id) ?? [];
-      const wanted = followFilms({
-        films: after.main.elements,
-        clips: elements.filter(isPushed),
-        newStarts,
-      });
-      if (wanted.size === 0) return track;
-      const placeAt = (starts: ReadonlyMap<string, MediaTime>) =>
-        mapShared(elements, (one) => {
-          const startTime = (wanted.has(one.id) ? starts.get(one.id) : undefined) ?? one.startTime;
-          return startTime === one.startTime ? one : { ...one, startTime };
-        });
-      const isWithFilm = ({ id, startTime }: TrackElement) => wanted.get(id) === startTime;
-      const countWithFilms = (clips: Elements) => clips.filter(isWithFilm).length;
-      const [best = track.elements] = [placeAt(wanted), placeAt(oldStarts), track.elements]
-        .filter(haveRoom)
-        .toSorted((a, b) => countWithFilms(b) - countWithFilms(a));
-      return withElements(track, best);
-    },
-  });
-}
-
-const getStarts = (tracks: SceneTracks) =>
-  new Map(getSceneElements({ tracks }).map(({ id, startTime }) => [id, startTime]));
 
 interface Gap extends Span {
   /** The next clip that the edit itself has moved up: it and those behind it follow no more. */

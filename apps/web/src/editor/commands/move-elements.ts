@@ -4,6 +4,7 @@ import { buildEmptyTrack, validateElementTrackCompatibility } from '../../model/
 import type { SceneTracks, TrackType } from '../../model/project/types.ts';
 import type { MediaTime } from '../../model/time/types.ts';
 import { insertTrack } from '../../model/timeline/placement.ts';
+import { takeSoundsAlong } from '../../model/timeline/separated-sounds.ts';
 import { createElementSelectionResult, TracksCommand } from '../command.ts';
 
 export interface ElementMove {
@@ -27,6 +28,12 @@ export interface MoveElementsInput {
 
 /** Puts clips elsewhere as asked: it neither tests for overlaps nor makes room. */
 export class MoveElementCommand extends TracksCommand<MoveElementsInput> {
+  override settle(edit: Record<'before' | 'after', SceneTracks>): SceneTracks {
+    const { moves, targetSelection = moves } = this.input;
+    const dragged = new Set(targetSelection.map(({ elementId }) => elementId));
+    return takeSoundsAlong({ ...edit, dragged, isInserted: moves.length > dragged.size });
+  }
+
   protected change(tracks: SceneTracks): SceneTracks {
     const { moves, createTracks = [], targetSelection } = this.input;
     const extended = createTracks

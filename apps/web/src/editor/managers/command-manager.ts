@@ -36,8 +36,9 @@ export class CommandManager {
       const before = scenes.getActiveSceneOrNull();
       const result = command.execute(this.#editor);
       const after = scenes.getActiveSceneOrNull();
-      if (this.isRippleEnabled && before && after?.id === before.id) {
-        const tracks = closeGaps({ before: before.tracks, after: after.tracks });
+      if (before && after?.id === before.id) {
+        const edit = { before: before.tracks, after: after.tracks };
+        const tracks = command.settle(this.isRippleEnabled ? { ...edit, after: closeGaps(edit) } : edit);
         if (tracks !== after.tracks) timeline.updateTracks(tracks);
       }
       if (result.selection && !this.#isSelectionInUse()) {

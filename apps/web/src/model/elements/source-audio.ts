@@ -77,7 +77,7 @@ export function buildSeparatedAudioElement(input: {
 }
 
 /** A separated sound may have been moved a little, to fit the lips. */
-const LIP_SYNC: MediaTime = TICKS_PER_SECOND / 2;
+export const LIP_SYNC: MediaTime = TICKS_PER_SECOND / 2;
 
 function getSourceTime(clip: RetimableElement, time: MediaTime): number {
   const [clipTime, retime] = [time - clip.startTime, clip.retime];

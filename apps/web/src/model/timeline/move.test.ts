@@ -169,15 +169,6 @@ describe('moving clips', () => {
       'a2:S8 4.25–8.25',
       'a2:S4 8.25–12.25',
     ]);
-    expect(dragTo(5, 'F0')).toEqual([
-      'main:F0 4–8',
-      'main:F4 8–12',
-      'main:F8 12–16',
-      'a1:S0 4.25–8.25',
-      'a2:S4 8.25–12.25',
-      'a2:S8 12.25–16.25',
-    ]);
-    expect(dragTo(0, 'F8')).toEqual(dragTo(0, 'F8', 'S8'));
   });
 
   test('the nearest edge of the group snaps', () => {

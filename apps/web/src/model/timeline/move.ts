@@ -9,9 +9,8 @@ import type { SceneTracks, TimelineTrack, TrackType } from '../project/types.ts'
 import type { MediaTime } from '../time/types.ts';
 import type { DropTarget } from './drop-target.ts';
 import { makeWay, moveTogether } from './move-together.ts';
-import { candidateStarts, findGaps, fitsGap, haveRoom, nearestTo, planRippleInsert } from './room.ts';
+import { candidateStarts, findGaps, fitsGap, nearestTo, planRippleInsert } from './room.ts';
 import { getTrackPlacementById, type TrackPlacement } from './rows.ts';
-import { followFilms } from './separated-sounds.ts';
 import { snapEdges, type TimelineSnapPoint } from './snapping.ts';
 
 export interface MoveGroupMember {
@@ -208,29 +207,6 @@ function insertOnMainTrack({ member, track, neighbors }: Place, wanted: MediaTim
   return { anchorStart: start - timeOffset, pushedAside, isFree };
 }
 
-/** A film that is inserted, and those that make way for it, take their separated sounds along where these have room. */
-function moveSounds(
-  { group, tracks }: MoveQuery,
-  films: readonly PlannedMove[],
-  places: readonly Place[],
-  anchorStart: MediaTime,
-): PlannedMove[] {
-  const newStarts = new Map(films.map(({ elementId, newStartTime }) => [elementId, newStartTime]));
-  const memberIds = new Set(group.members.map(({ elementId }) => elementId));
-  return tracks.audio.flatMap((track) => {
-    const clips = track.elements.filter((one) => !memberIds.has(one.id));
-    const starts = followFilms({ films: tracks.main.elements, clips, newStarts });
-    const settled = clips.map((one) => ({ ...one, startTime: starts.get(one.id) ?? one.startTime }));
-    const arriving = places
-      .filter((place) => place.track === track)
-      .map(({ member: { timeOffset, duration } }) => ({ startTime: anchorStart + timeOffset, duration }));
-    if (!haveRoom([...settled, ...arriving])) return [];
-    return settled
-      .filter(({ startTime }, index) => startTime !== clips[index]?.startTime)
-      .map((one) => makeWay(track, one));
-  });
-}
-
 function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMovePlan | null {
   const places = findPlaces(query, anchorTrackId);
   if (!places) return null;
@@ -245,12 +221,7 @@ function planOnExistingTracks(query: MoveQuery, anchorTrackId: string): GroupMov
   if (onMain) {
     const { anchorStart, pushedAside, isFree } = insertOnMainTrack(onMain, wanted);
     const others = places.filter((place) => place !== onMain);
-    if (isFree && areFree(others, anchorStart)) {
-      if (pushedAside.length === 0) return plan(anchorStart);
-      const films = [moveTo(onMain.member, onMain.track.id, anchorStart), ...pushedAside];
-      const sounds = moveSounds(query, films, others, anchorStart);
-      return plan(anchorStart, [...pushedAside, ...sounds]);
-    }
+    if (isFree && areFree(others, anchorStart)) return plan(anchorStart, pushedAside);
   }
 
   const free = places

@@ -1,44 +1,74 @@
 /** Films that are inserted between others, make way, or come back keep their separated sounds. */
+import { mapShared } from '../../lib/map-shared.ts';
 import { byStartThenId } from '../elements/order.ts';
-import { isHeardWith } from '../elements/source-audio.ts';
+import { isHeardWith, LIP_SYNC } from '../elements/source-audio.ts';
 import type { TrackElement } from '../elements/types.ts';
+import { getSceneElements, mapSceneTracks, withElements } from '../project/scene-tracks.ts';
 import { getElementEnd } from '../project/tracks.ts';
-import type { MediaTime } from '../time/types.ts';
+import type { SceneTracks } from '../project/types.ts';
+import { haveRoom } from './room.ts';
 
-/** Sounds with their films. There may be thousands: each clip is compared only with the films beside it. */
+/** Sounds, each with its film, or the parts of it. There may be thousands: each clip is compared only with the films beside it. */
 export function findSounds(
   films: readonly TrackElement[],
   clips: readonly TrackElement[],
-): ReadonlyMap<TrackElement, TrackElement> {
+): ReadonlyMap<TrackElement, readonly TrackElement[]> {
   const left = films.toSorted((a, b) => b.startTime - a.startTime);
-  const sounds = new Map<TrackElement, TrackElement>();
+  const sounds = new Map<TrackElement, readonly TrackElement[]>();
   for (const clip of clips.toSorted(byStartThenId)) {
     const isOver = (film?: TrackElement) => film !== undefined && getElementEnd(film) <= clip.startTime;
     while (isOver(left.at(-1))) left.pop();
     const after = left.findLastIndex(({ startTime }) => startTime >= getElementEnd(clip));
+    const heard = left.slice(after + 1).filter((film) => isHeardWith(film, clip));
     // A sound that was fitted to the lips may reach into the film beside its own.
-    const timeShared = (film: TrackElement) =>
-      Math.min(getElementEnd(film), getElementEnd(clip)) - Math.max(film.startTime, clip.startTime);
-    const [film] = left
-      .slice(after + 1)
-      .filter((one) => isHeardWith(one, clip))
-      .toSorted((a, b) => timeShared(b) - timeShared(a));
-    if (film) sounds.set(clip, film);
+    const parts = heard.filter(
+      (film) =>
+        Math.min(getElementEnd(film), getElementEnd(clip)) - Math.max(film.startTime, clip.startTime) >
+        LIP_SYNC,
+    );
+    if (heard.length) sounds.set(clip, (parts.length ? parts : heard).toReversed());
   }
   return sounds;
 }
 
-/** Where sounds start to stay with their films, once these have new starts; all by their ids. */
-export function followFilms(input: {
-  films: readonly TrackElement[];
-  clips: readonly TrackElement[];
-  newStarts: ReadonlyMap<string, MediaTime>;
-}): ReadonlyMap<string, MediaTime> {
-  const { films, clips, newStarts } = input;
-  return new Map(
-    [...findSounds(films, clips)].map(([sound, film]) => {
-      const newStart = newStarts.get(film.id) ?? film.startTime;
-      return [sound.id, sound.startTime + newStart - film.startTime];
+/**
+ * A drag that moves other films, too, takes the separated sounds of all of them along, on every track that has room for
+ * them. What the user has `dragged` stays where it was put. A sound under several parts of its film goes with the first.
+ */
+export function takeSoundsAlong(input: {
+  before: SceneTracks;
+  after: SceneTracks;
+  dragged: ReadonlySet<string>;
+  /** Whether films made way: then no other clip beside their sounds moves, though ripple editing closed a gap there. */
+  isInserted: boolean;
+}): SceneTracks {
+  const { before, after, dragged, isInserted } = input;
+  const starts = new Map(getSceneElements({ tracks: after }).map(({ id, startTime }) => [id, startTime]));
+  const shiftOf = ({ id, startTime }: TrackElement) => (starts.get(id) ?? startTime) - startTime;
+  const isLeft = ({ id }: TrackElement) => !dragged.has(id);
+  if (!before.main.elements.some((film) => isLeft(film) && shiftOf(film) !== 0)) return after;
+
+  const films = getSceneElements({ tracks: before }).filter(({ type }) => type === 'video');
+  const wanted = new Map(
+    before.audio.flatMap(({ elements }) => {
+      const clips = elements.filter(isLeft);
+      const sounds = findSounds(films, clips);
+      const placed = isInserted && sounds.size > 0 ? clips : [...sounds.keys()];
+      return placed.map((clip) => {
+        const parts = sounds.get(clip) ?? [];
+        const film = parts.find(isLeft) ?? parts[0];
+        return [clip.id, clip.startTime + (film ? shiftOf(film) : 0)] as const;
+      });
     }),
   );
+  return mapSceneTracks({
+    tracks: after,
+    update: (track) => {
+      const placed = mapShared<TrackElement>(track.elements, (one) => {
+        const startTime = wanted.get(one.id) ?? one.startTime;
+        return startTime === one.startTime ? one : { ...one, startTime };
+      });
+      return haveRoom(placed) ? withElements(track, placed) : track;
+    },
+  });
 }
