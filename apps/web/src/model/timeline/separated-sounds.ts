@@ -6,6 +6,7 @@ import type { TrackElement } from '../elements/types.ts';
 import { getSceneElements, mapSceneTracks, withElements } from '../project/scene-tracks.ts';
 import { getElementEnd } from '../project/tracks.ts';
 import type { SceneTracks } from '../project/types.ts';
+import type { MediaTime } from '../time/types.ts';
 import { haveRoom } from './room.ts';
 
 /** Sounds, each with its film, or the parts of it. There may be thousands: each clip is compared only with the films beside it. */
@@ -32,8 +33,9 @@ export function findSounds(
 }
 
 /**
- * A drag that moves other films, too, takes the separated sounds of all of them along, on every track that has room for
- * them. What the user has `dragged` stays where it was put. A sound under several parts of its film goes with the first.
+ * A drag that moves other films, too, takes the separated sounds of all of them along. What the user has `dragged` stays
+ * where it was put. A sound under several parts of its film goes with the first. Where one has no room, a track stands as
+ * it keeps the most of them with their films: as the drag has left it, or as it was before.
  */
 export function takeSoundsAlong(input: {
   before: SceneTracks;
@@ -48,27 +50,34 @@ export function takeSoundsAlong(input: {
   const isLeft = ({ id }: TrackElement) => !dragged.has(id);
   if (!before.main.elements.some((film) => isLeft(film) && shiftOf(film) !== 0)) return after;
 
-  const films = getSceneElements({ tracks: before }).filter(({ type }) => type === 'video');
-  const wanted = new Map(
-    before.audio.flatMap(({ elements }) => {
-      const clips = elements.filter(isLeft);
-      const sounds = findSounds(films, clips);
-      const placed = isInserted && sounds.size > 0 ? clips : [...sounds.keys()];
-      return placed.map((clip) => {
-        const parts = sounds.get(clip) ?? [];
-        const film = parts.find(isLeft) ?? parts[0];
-        return [clip.id, clip.startTime + (film ? shiftOf(film) : 0)] as const;
-      });
-    }),
-  );
+  const overlaid = before.overlay.flatMap(({ elements }): readonly TrackElement[] => elements);
+  const old = new Map<string, MediaTime>();
+  const wanted = new Map<string, MediaTime>();
+  for (const { elements } of before.audio) {
+    const clips = elements.filter(isLeft);
+    // A film's copy that lies over it doesn't hold its sound back.
+    const sounds = new Map([...findSounds(overlaid, clips), ...findSounds(before.main.elements, clips)]);
+    for (const clip of isInserted && sounds.size > 0 ? clips : sounds.keys()) {
+      const parts = sounds.get(clip) ?? [];
+      const film = parts.find(isLeft) ?? parts[0];
+      old.set(clip.id, clip.startTime);
+      wanted.set(clip.id, clip.startTime + (film ? shiftOf(film) : 0));
+    }
+  }
+  const countInPlace = (clips: readonly TrackElement[]) =>
+    clips.filter(({ id, startTime }) => wanted.get(id) === startTime).length;
   return mapSceneTracks({
     tracks: after,
     update: (track) => {
-      const placed = mapShared<TrackElement>(track.elements, (one) => {
-        const startTime = wanted.get(one.id) ?? one.startTime;
-        return startTime === one.startTime ? one : { ...one, startTime };
-      });
-      return haveRoom(placed) ? withElements(track, placed) : track;
+      const placeAt = (starts: ReadonlyMap<string, MediaTime>) =>
+        mapShared<TrackElement>(track.elements, (one) => {
+          const startTime = starts.get(one.id) ?? one.startTime;
+          return startTime === one.startTime ? one : { ...one, startTime };
+        });
+      const [best = track.elements] = [placeAt(wanted), track.elements, placeAt(old)]
+        .filter(haveRoom)
+        .toSorted((a, b) => countInPlace(b) - countInPlace(a));
+      return withElements(track, best);
     },
   });
 }
