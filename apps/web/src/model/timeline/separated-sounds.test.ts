@@ -17,37 +17,35 @@ const soundOf = ([id, start, length, from]: Take) => ({
   ...fields(from),
 });
 
-const dragOf = (before: SceneTracks, dragged: string, starts: Record<string, number>): SceneTracks => {
+const films = [filmOf(['A', 0, 4, 0]), filmOf(['B', 4, 4, 10]), filmOf(['C', 8, 4, 20])];
+const [a, b, c] = [soundOf(['a', 0, 4, 0]), soundOf(['b', 4, 4, 10]), soundOf(['c', 8, 4, 20])];
+
+/** The sounds after a drag that has put clips at these starts, with those that made way for it or closed a gap. */
+function hear(before: SceneTracks, dragged: readonly string[], starts: Record<string, number>) {
   const startOf = ({ id, startTime }: TrackElement) => (starts[id] ?? startTime / SECOND) * SECOND;
   const after = mapSceneElements({
     tracks: before,
     update: (one) => ({ ...one, startTime: startOf(one) }),
   });
-  return takeSoundsAlong({ before, after, dragged: new Set([dragged]), isInserted: true });
-};
+  const settled = takeSoundsAlong({ before, after, dragged: new Set(dragged), isInserted: true });
+  return read(settled).flatMap((clip) => (clip.startsWith('s:') ? clip.slice(2) : []));
+}
 
 test('a drag that moves other films takes their sounds along', () => {
-  const films: Take[] = [
-    ['A', 0, 4, 0],
-    ['B', 4, 4, 10],
-    ['C', 8, 4, 20],
-  ];
-  const sounds: Take[] = [
-    ['a', 0, 4, 0],
-    ['b', 4, 4, 10],
-    ['c', 8.25, 4, 20], // fitted to the lips
-  ];
-  const hear = (voiceStart: number, starts: Record<string, number>, dragged = 'B') => {
-    const voice = sound('voice', voiceStart, voiceStart + 1);
-    const before = scene(row('main', ...films.map(filmOf)), {
-      audio: [soundRow('s', ...sounds.map(soundOf), voice)],
+  const fitted = soundOf(['c', 8.25, 4, 20]); // to the lips
+  const withVoice = (start: number) =>
+    scene(row('main', ...films), {
+      audio: [soundRow('s', a, b, fitted, sound('voice', start, start + 1))],
     });
-    return read(dragOf(before, dragged, starts)).filter((clip) => clip.startsWith('s:'));
-  };
-  expect(hear(13, { B: 0, A: 4, C: 8 })).toEqual(['s:b 0–4', 's:a 4–8', 's:c 8.25–12.25', 's:voice 13–14']);
-  const asBefore = (voice: string) => ['s:a 0–4', 's:b 4–8', 's:c 8.25–12.25', `s:voice ${voice}`];
-  expect(hear(30, { A: 0, B: 12, C: 8 })).toEqual(asBefore('30–31')); // alone
-  expect(hear(13, { B: 0, A: 4, C: 12 })).toEqual(asBefore('13–14')); // no room
+  const asBefore = ['a 0–4', 'b 4–8', 'c 8.25–12.25'];
+  expect(hear(withVoice(13), ['B'], { B: 0, A: 4 })).toEqual([
+    'b 0–4',
+    'a 4–8',
+    'c 8.25–12.25',
+    'voice 13–14',
+  ]);
+  expect(hear(withVoice(30), ['B'], { B: 12 })).toEqual([...asBefore, 'voice 30–31']); // alone
+  expect(hear(withVoice(13), ['B'], { B: 0, A: 4, C: 12 })).toEqual([...asBefore, 'voice 13–14']); // no room
 });
 
 test('a sound that runs on under several parts of its film goes with the first', () => {
@@ -59,42 +57,31 @@ test('a sound that runs on under several parts of its film goes with the first',
   const before = scene(row('main', ...parts.map(filmOf)), {
     audio: [soundRow('s', soundOf(['whole', 0, 30, 0]))],
   });
-  expect(read(dragOf(before, 'C', { A: 0, C: 10, B: 15 }))).toContain('s:whole 0–30');
-  expect(read(dragOf(before, 'C', { C: 0, A: 5, B: 15 }))).toContain('s:whole 5–35');
+  expect(hear(before, ['C'], { A: 0, C: 10, B: 15 })).toEqual(['whole 0–30']);
+  expect(hear(before, ['C'], { C: 0, A: 5, B: 15 })).toEqual(['whole 5–35']);
+});
+
+test('a voice stays where it is when the sound before it is dragged away with its film', () => {
+  const before = scene(row('main', ...films), { audio: [soundRow('s', c, sound('voice', 13, 14))] });
+  // Ripple editing has closed the gap on their track.
+  expect(hear(before, ['C', 'c'], { C: 0, A: 4, B: 8, c: 0, voice: 5 })).toEqual(['c 0–4', 'voice 13–14']);
 });
 
 test('a copy of a film that lies over it does not hold its sound back', () => {
-  const films: Take[] = [
-    ['A', 0, 4, 0],
-    ['B', 4, 6, 10],
-  ];
-  const before = scene(row('main', ...films.map(filmOf)), {
-    overlay: [row('copies', filmOf(['larger', 5, 3, 11]))],
-    audio: [soundRow('s', soundOf(['a', 0, 4, 0]), soundOf(['b', 4, 6, 10]))],
+  const before = scene(row('main', ...films), {
+    overlay: [row('copies', filmOf(['larger', 4, 3, 10]))],
+    audio: [soundRow('s', a, b, c)],
   });
-  expect(read(dragOf(before, 'B', { B: 0, A: 6 }))).toEqual([
-    'copies:larger 5–8',
-    'main:B 0–6',
-    'main:A 6–10',
-    's:b 0–6',
-    's:a 6–10',
-  ]);
+  expect(hear(before, ['B'], { B: 0, A: 4 })).toEqual(['b 0–4', 'a 4–8', 'c 8–12']);
 });
 
 test('later sounds stay with their films, though one that reaches into the next film has no room to follow', () => {
-  const films: Take[] = [
-    ['A', 0, 4, 0],
-    ['B', 4, 4, 10],
-    ['C', 8, 4, 20],
-    ['D', 12, 4, 30],
-  ];
-  const sounds: Take[] = [
-    ['a', 0, 5, 0],
-    ['c', 8, 4, 20],
-    ['d', 12, 4, 30],
-  ];
-  const before = scene(row('main', ...films.map(filmOf)), { audio: [soundRow('s', ...sounds.map(soundOf))] });
-  // Ripple editing has taken C and D back already.
-  const after = dragOf(before, 'B', { B: 0, A: 4, a: 4, c: 12, d: 16 });
-  expect(read(after).slice(4)).toEqual(['s:a 0–5', 's:c 8–12', 's:d 12–16']);
+  const longer = soundOf(['a', 0, 5, 0]);
+  const d = soundOf(['d', 12, 4, 30]);
+  const before = scene(row('main', ...films, filmOf(['D', 12, 4, 30])), {
+    audio: [soundRow('s', longer, c, d)],
+  });
+  // The sounds had all made way; then ripple editing has taken back C and D.
+  const starts = { B: 0, A: 4, a: 4, c: 12, d: 16 };
+  expect(hear(before, ['B'], starts)).toEqual(['a 0–5', 'c 8–12', 'd 12–16']);
 });

@@ -54,10 +54,13 @@ export function takeSoundsAlong(input: {
   const old = new Map<string, MediaTime>();
   const wanted = new Map<string, MediaTime>();
   for (const { elements } of before.audio) {
-    const clips = elements.filter(isLeft);
     // A film's copy that lies over it doesn't hold its sound back.
-    const sounds = new Map([...findSounds(overlaid, clips), ...findSounds(before.main.elements, clips)]);
-    for (const clip of isInserted && sounds.size > 0 ? clips : sounds.keys()) {
+    const sounds = new Map([
+      ...findSounds(overlaid, elements),
+      ...findSounds(before.main.elements, elements),
+    ]);
+    const placed = isInserted && sounds.size > 0 ? elements : [...sounds.keys()];
+    for (const clip of placed.filter(isLeft)) {
       const parts = sounds.get(clip) ?? [];
       const film = parts.find(isLeft) ?? parts[0];
       old.set(clip.id, clip.startTime);
